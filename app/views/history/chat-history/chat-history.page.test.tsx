@@ -4,9 +4,11 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { chatMessagesStore, createMessage } from "@/core/im/chat-messages-store";
 import type { ChatMessagePage, FetchPageOptions } from "@/core/im/chat-messages-store/paging";
-import { enter, leave, list } from "@/core/im/testing/account";
+import { enter, leave, list, push } from "@/core/im/testing/account";
 import { initLang, lang } from "@/core/lang";
+import "@/style/index.css";
 import { setDebugLogLevel } from "@/utils/debug";
+import { scrollIntoView } from "@/utils/html-helper";
 import ChatHistory from ".";
 
 setDebugLogLevel(0);
@@ -34,6 +36,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.restoreAllMocks();
+  Reflect.deleteProperty(window, "ontouchstart");
   await leave();
 });
 
@@ -91,4 +94,31 @@ test("an empty chat isn't shown as a failure", async () => {
   const pager = { recPerPage: 20, recTotal: 0, pageTotal: 0, pageID: 1 };
   (await findQuestion(0)).answer({ list: [], pager, prevPager: null, nextPager: null });
   await expect.element(page.getByText(lang.string("chats.history.noMessages"))).toBeVisible();
+});
+
+test("on a touch screen, a new message doesn't move the text that is being read", async () => {
+  Object.assign(window, { ontouchstart: null });
+  const say = (id: number) => ({ id, index: id, gid: `a${id}`, cgid: "a", content: `No. ${id}` });
+  const answer = async (place: number, from: number, to: number) => {
+    const ids = Array.from({ length: to - from + 1 }, (_, index) => from + index);
+    const pager = { recPerPage: 40, recTotal: to, pageTotal: 1, pageID: 1 };
+    const messages = ids.map((id) => createMessage(say(id)));
+    const ends = { range: [from, to], prevPager: null, nextPager: null } as const;
+    (await findQuestion(place)).answer({ list: messages, pager, ...ends });
+    return vi.waitFor(() => page.getByText(`No. ${to}`, { exact: true }).element());
+  };
+  const wait = () => new Promise((resolve) => setTimeout(resolve, 100));
+  list({ gid: "a", lastMessageInfo: say(40) });
+  draw(<ChatHistory cgid="a" className="dock column" />);
+  await answer(0, 1, 40);
+  const read = page.getByText("No. 20", { exact: true }).element();
+  scrollIntoView(read);
+  await wait();
+  const { top } = read.getBoundingClientRect();
+  expect(top).toBeLessThan(stage.getBoundingClientRect().bottom);
+
+  push("messageSend", [say(41)]);
+  await answer(1, 41, 41);
+  await wait();
+  expect(read.getBoundingClientRect().top).toBeCloseTo(top);
 });

@@ -53,12 +53,15 @@ function useSteadyText(messages: MessagesHistory["messages"]): Ref<ScrollListHan
   const scroller = useRef<ScrollListHandle>(null);
   useLayoutEffect(() => {
     const { current: list } = scroller;
-    const content = list?.listElement?.querySelector(".app-message-list")?.parentElement;
-    if (!list || !content || messages.length === 0) return;
+    if (!list) return;
     const { isAtBottom, position, scrollHeight, stickyToBottom } = list.scrollInfo;
     if (isAtBottom || !stickyToBottom) return;
-    list.scrollTo(position + content.clientHeight - scrollHeight, false);
-    list.settle?.();
+    const scrollTo = (target: number) => {
+      list.scrollTo(target, false);
+      list.settle?.();
+    };
+    scrollTo(position); // measures the new height
+    scrollTo(position + list.scrollInfo.scrollHeight - scrollHeight);
   }, [messages]);
   return scroller;
 }

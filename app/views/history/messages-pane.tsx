@@ -1,6 +1,7 @@
 import type { Ref } from "react";
 import ScrollList, { type ScrollListHandle } from "@/components/scroll-list";
 import type { ChatMessage } from "@/core/im/chat-message";
+import { findList } from "@/views/chats/chat-messages/reading-place";
 import MessageList, { type MessageListProps } from "@/views/chats/message-list";
 import { leadTabToMessages } from "@/views/chats/message-list/message-keys";
 import useStoredMessages from "./use-stored-messages";
@@ -17,7 +18,7 @@ export interface MessagesPaneProps
 }
 
 function followTab(flow: HTMLElement | null): (() => void) | undefined {
-  const list = flow?.closest<HTMLElement>(".scroll-list");
+  const list = findList(flow);
   return flow && list ? leadTabToMessages(flow, list) : undefined;
 }
 

@@ -169,15 +169,17 @@ export function scrollIntoView(
     inline = "nearest",
     offset,
   } = typeof options === "boolean" ? { behavior: options ? "smooth" : "auto" } : options;
+  const detail = ["scrollToElement", element, { behavior, block, ifNeed, offset }];
   const list = checkScrollList ? element.closest(".scroll-list") : null;
   if (list) {
-    const detail = ["scrollToElement", element, { behavior, block, ifNeed, offset }];
     list.dispatchEvent(new CustomEvent("scrolllist", { bubbles: true, detail }));
-  } else if (ifNeed && scrollsIfNeeded(element)) {
-    element.scrollIntoViewIfNeeded(block === "center");
-  } else {
-    element.scrollIntoView({ behavior, block, inline });
+    return true;
   }
+  if (ifNeed && scrollsIfNeeded(element)) element.scrollIntoViewIfNeeded(block === "center");
+  else element.scrollIntoView({ behavior, block, inline });
+  // A list that scrolls natively would otherwise restore its last position.
+  const nativeList = element.closest(".scroll-list-classic-container");
+  nativeList?.dispatchEvent(new CustomEvent("scrolllist", { detail }));
   return true;
 }
 

@@ -43,6 +43,7 @@ export default class ClassicScroller {
     const listeners = new AbortController();
     const passive = { signal: listeners.signal, passive: true };
     box.addEventListener("scroll", () => this.#handleScroll(), passive);
+    box.addEventListener("scrolllist", () => this.#takePlace(), passive);
     const sizes = new ResizeObserver(() => this.#keepPlace());
     if (stickyToBottom) {
       sizes.observe(box);
@@ -79,6 +80,12 @@ export default class ClassicScroller {
     this.#box.scrollTop = this.info.stickyToBottom
       ? scrollHeight - clientHeight - position
       : position;
+  }
+
+  /** Keeps the position to which the page has scrolled the list. */
+  #takePlace(): void {
+    this.#release();
+    this.#update();
   }
 
   #handleScroll(): void {

@@ -60,6 +60,15 @@ function open(): void {
   root.render(<ChatMessages gid="g" />);
 }
 
+/** Opens the chat again as on a device with a touch screen, where the list scrolls natively. */
+async function useTouchScreen(): Promise<void> {
+  root.unmount();
+  Object.assign(window, { ontouchstart: null });
+  onTestFinished(() => void Reflect.deleteProperty(window, "ontouchstart"));
+  open();
+  await vi.waitFor(() => expect(topOf(LAST)).toBeLessThan(400));
+}
+
 const findList = (): Element | null => page.querySelector(".scroll-list");
 const find = (index: number): Element | null => page.querySelector(`#message-${1000 + index}`);
 const topOf = (index: number): number => find(index)?.getBoundingClientRect().top ?? Number.NaN;
@@ -138,35 +147,27 @@ test("new messages are counted and marked with a line while the user reads older
 });
 
 test("the messages also keep their position and date on a touch screen", async () => {
-  root.unmount();
-  Object.assign(window, { ontouchstart: null });
-  try {
-    open();
-    await vi.waitFor(() => expect(topOf(LAST)).toBeLessThan(400));
-    const box = page.querySelector(".scroll-list-classic-container");
-    box?.dispatchEvent(new WheelEvent("wheel"));
-    box?.scrollBy(0, -300);
-    await vi.waitFor(() => expect(jump()).not.toBeNull());
-    const read = topOf(LAST - 8);
-    expect(page.querySelector(".app-message-list-date-badge")?.textContent).toContain("2026-3-1");
-    const flow = page.querySelector(".app-message-list") as HTMLElement;
-    // Something below grows before the browser has reported that the list was moved back.
-    const sizes = new ResizeObserver(() => {
-      if (find(LAST + 2)) flow.style.paddingBottom = "24px";
-    });
-    sizes.observe(flow);
-    onTestFinished(() => sizes.disconnect());
-    const news = [said(LAST + 1), said(LAST + 2)];
-    chatMessagesStore.store(news, { putToDatabase: false, isNews: true });
-    await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
-    await settle();
-    expect(await paintedTopOf(LAST - 8)).toBeCloseTo(read, 0);
-  } finally {
-    // Scrolls back to the newest message for the next test.
-    jump()?.click();
-    await settle();
-    Reflect.deleteProperty(window, "ontouchstart");
-  }
+  await useTouchScreen();
+  const box = page.querySelector(".scroll-list-classic-container");
+  box?.dispatchEvent(new WheelEvent("wheel"));
+  box?.scrollBy(0, -300);
+  await vi.waitFor(() => expect(jump()).not.toBeNull());
+  const read = topOf(LAST - 8);
+  expect(page.querySelector(".app-message-list-date-badge")?.textContent).toContain("2026-3-1");
+  const flow = page.querySelector(".app-message-list") as HTMLElement;
+  // Something below grows before the browser has reported that the list was moved back.
+  const sizes = new ResizeObserver(() => {
+    if (find(LAST + 2)) flow.style.paddingBottom = "24px";
+  });
+  sizes.observe(flow);
+  onTestFinished(() => sizes.disconnect());
+  const news = [said(LAST + 1), said(LAST + 2)];
+  chatMessagesStore.store(news, { putToDatabase: false, isNews: true });
+  await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
+  await settle();
+  expect(await paintedTopOf(LAST - 8)).toBeCloseTo(read, 0);
+  jump()?.click();
+  await settle();
 });
 
 test("the date at the top belongs to the visible messages, also after scrolling far", async () => {
@@ -178,22 +179,29 @@ test("the date at the top belongs to the visible messages, also after scrolling 
   expect(day()).toContain("2026-3-12");
 });
 
-test("a distant message is scrolled to the centre, however long the other messages are", async () => {
-  const long = (index: number) =>
-    said(index, { content: "line\n".repeat(5 + ((index * 13) % 40)) });
-  const old = Array.from({ length: 70 }, (_, place) => long(place + 1));
-  chatMessagesStore.store(old, { putToDatabase: false });
-  while (!find(1)) await chatMessagesListStore.loadMoreList("g").then(frame);
-  await settle();
-  const message = find(10);
-  if (message) scrollIntoView(message, { behavior: "smooth", block: "center" });
-  await settle();
-  const { top = 0, height = 0 } = message?.getBoundingClientRect() ?? {};
-  const middle = page.getBoundingClientRect().top + page.clientHeight / 2;
-  expect(top + height / 2).toBeCloseTo(middle, 0);
-  jump()?.click();
-  await settle();
-});
+test.each([
+  ["in a list", () => {}],
+  ["in a list for touch screens", useTouchScreen],
+])(
+  "a distant message is scrolled to the centre, however long the others are: %s",
+  async (_, prepare) => {
+    await prepare();
+    const long = (index: number) =>
+      said(index, { content: "line\n".repeat(5 + ((index * 13) % 40)) });
+    const old = Array.from({ length: 70 }, (_, place) => long(place + 1));
+    chatMessagesStore.store(old, { putToDatabase: false });
+    while (!find(1)) await chatMessagesListStore.loadMoreList("g").then(frame);
+    await settle();
+    const message = find(10);
+    if (message) scrollIntoView(message, { behavior: "smooth", block: "center" });
+    await settle();
+    const { top = 0, height = 0 } = message?.getBoundingClientRect() ?? {};
+    const middle = page.getBoundingClientRect().top + page.clientHeight / 2;
+    expect(top + height / 2).toBeCloseTo(middle, 0);
+    jump()?.click();
+    await settle();
+  },
+);
 
 test("the times of messages follow a change of the time zone", async () => {
   root.unmount();

@@ -122,8 +122,10 @@ export function leadsToSendBox(event: MouseEvent<HTMLElement> | FocusEvent<HTMLE
   const isTouch = "pointerType" in nativeEvent && nativeEvent.pointerType === "touch";
   // A pressed button may begin a selection. Its click follows.
   const isEarly = type === "focus" && (isKeyboardInUse() || currentTarget.matches(":active"));
+  const isOnList =
+    document.activeElement?.matches(".scroll-list, .scroll-list-classic-container") ?? false;
   // Links and buttons keep the focus, and selected text can still be copied.
-  const isPlain = document.activeElement === currentTarget && getSelection()?.isCollapsed !== false;
+  const isPlain = isOnList && getSelection()?.isCollapsed !== false;
   return isInputMethodInUse() && !isTouch && !isEarly && isPlain;
 }
 

@@ -20,7 +20,6 @@ function ScrollList(props: ScrollListProps) {
     scrollbarHideDelay: _scrollbarHideDelay,
     scrollPageRatio: _scrollPageRatio,
     showScrollbarAfterShow: _showScrollbarAfterShow,
-    useHotkey: _useHotkey,
     wheelSpeed: _wheelSpeed,
     animateOnClickScrollbar: _animateOnClickScrollbar,
     ...rest

@@ -4,6 +4,8 @@ import ClassicScroller from "./classic-scroller";
 import type { ScrollListBaseProps } from "./scroll-list-custom";
 
 export interface ScrollListClassicProps extends ScrollListBaseProps {
+  /** Whether the list takes the focus, so that keys scroll it. */
+  useHotkey?: boolean;
   /** Only shows the scrollbar while the pointer is over the list. */
   hoverEffect?: boolean;
 }
@@ -16,6 +18,7 @@ export default function ScrollListClassic({
   customView,
   onScroll,
   onScrollToEnd,
+  useHotkey = true,
   hoverEffect = true,
   ref,
   ...rest
@@ -60,8 +63,7 @@ export default function ScrollListClassic({
       <div
         ref={box}
         role="group"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll it
-        tabIndex={0}
+        tabIndex={useHotkey ? 0 : undefined}
         className={classes("scroll-list-classic-container", { "scrollbar-hover": hoverEffect })}
       >
         <div ref={content} className="scroll-list-classic-content">

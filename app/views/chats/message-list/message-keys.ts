@@ -91,7 +91,7 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
   if (!next) {
     // Scrolling to the end of the list loads older messages.
     const block = key === "ArrowUp" ? "start" : "end";
-    scrollIntoView(currentTarget, { behavior: "smooth", block });
+    scrollIntoView(currentTarget, { behavior: "smooth", block, ifNeed: false });
     return;
   }
   makeTabStop(currentTarget, next);

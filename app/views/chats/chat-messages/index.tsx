@@ -10,7 +10,7 @@ import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { onSendChatMessages } from "@/core/im/im-server/events";
 import { sendContentToChat } from "@/core/im/send-box-bridge";
-import { classes } from "@/utils/html-helper";
+import { classes, scrollIntoView } from "@/utils/html-helper";
 import { countText } from "@/views/chats/chat-avatar";
 import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import MessageList from "@/views/chats/message-list";
@@ -169,7 +169,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
     const options = { behavior: "smooth", block: "start", offset: DAY_MARGIN } as const;
     const list = scroller.current;
     if (list?.scrollToElement) list.scrollToElement(day, options);
-    else day?.scrollIntoView();
+    else scrollIntoView(day);
   };
   return (
     <ScrollList

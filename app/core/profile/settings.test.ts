@@ -28,6 +28,12 @@ test.each<[string, SettingValues, SettingValues, SettingValues]>([
     { mine: "old", theirs: 1, "local.path": "/home", "temp.reply": 7 },
   ],
   [
+    "settings that are null on the server keep their defaults",
+    {},
+    { lastChangeTime: 9000, "ui.chat.groups.categories": null },
+    { "ui.chat.groups.categories": {} },
+  ],
+  [
     "unsent changes are kept when newer settings arrive",
     { mine: "new" },
     { lastChangeTime: 9000, mine: "theirs", theirs: 1 },

@@ -23,9 +23,10 @@ const UPLOAD_DELAY = 5000;
 const isTemporary = (key: string): boolean => key.startsWith("temp.");
 const staysHere = (key: string): boolean => key.startsWith("local.") || isTemporary(key);
 
+/** Null counts as missing. */
 const pick = (values: SettingValues, accept: (key: string) => boolean): SettingValues =>
   Object.fromEntries(
-    Object.entries(values).filter(([key, value]) => value !== undefined && accept(key)),
+    Object.entries(values).filter(([key, value]) => (value ?? null) !== null && accept(key)),
   );
 
 /** Callers may modify a returned object and set it again, so an object always counts as changed. */
@@ -69,7 +70,7 @@ export class Settings {
     const own = isRecord(stored) && stored.version === VERSION ? stored : {};
     const given = structuredClone({ ...config.system.defaultConfig, ...own });
     const changed = pick(this.values, (key) => isTemporary(key) || this.unsent.has(key));
-    this.values = { ...createDefaults(), ...given, ...changed };
+    this.values = { ...createDefaults(), ...pick(given, () => true), ...changed };
     this.knownHash = undefined;
     const unsentKeys = own[UNSENT_KEYS];
     for (const key of Array.isArray(unsentKeys) ? unsentKeys : []) this.unsent.set(String(key), 0);

@@ -190,8 +190,9 @@ export class UserConfig extends Settings {
     this.set("ui.notify.flashTrayIconCondition", condition);
   }
 
+  /** An installation's default settings can contain false for "none". */
   get captureScreenHotkey(): string {
-    return this.get("shortcut.captureScreen");
+    return this.get("shortcut.captureScreen") || "";
   }
 
   set captureScreenHotkey(hotkey: string) {
@@ -199,7 +200,7 @@ export class UserConfig extends Settings {
   }
 
   get focusWindowHotkey(): string {
-    return this.get("shortcut.focusWindow");
+    return this.get("shortcut.focusWindow") || "";
   }
 
   set focusWindowHotkey(hotkey: string) {

@@ -1,6 +1,11 @@
 import "@/platform/testing/bridge";
 import { expect, test, vi } from "vitest";
-import { createUser, emitUserAutoLoginEvent, setCurrentUser } from "@/core/profile";
+import {
+  createUser,
+  emitUserAutoLoginEvent,
+  emitUserLoginEvent,
+  setCurrentUser,
+} from "@/core/profile";
 import platform from "@/platform";
 import { startWindowPresence } from "./window-presence";
 
@@ -26,4 +31,17 @@ test.each([
   await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 500 }));
   const called = Object.entries(actions).flatMap(([name, { mock }]) => mock.calls.map(() => name));
   expect(called).toEqual([done].filter(Boolean));
+});
+
+test("a hotkey that is false in the settings is none, and the others work", () => {
+  const register = vi.spyOn(platform.modules.shortcut, "registerGlobalShortcut");
+  const user = setCurrentUser(createUser({ server: "a.b", account: "mai" }));
+  user.status = "online";
+  user.config.set({ "shortcut.captureScreen": false });
+  emitUserLoginEvent("login", user, null, false);
+  const hotkeys = register.mock.calls.map(([name, hotkey]) => [name, hotkey]);
+  expect(hotkeys).toEqual([
+    ["captureScreenHotkey", ""],
+    ["focusWindowHotkey", "Ctrl+Alt+X"],
+  ]);
 });

@@ -5,7 +5,7 @@ import replaceable from "@/components/replaceable";
 import config from "@/config";
 import { events } from "@/core/events";
 import { lang } from "@/core/lang";
-import { useLang } from "@/core/lang/lang-context";
+import { useLangName } from "@/core/lang/lang-context";
 import { updateUserInfoOnTray } from "@/core/notice";
 import { getCurrentUser, getUserStatus, onUserStatusChange } from "@/core/profile";
 import { memberStatus } from "@/core/profile/member";
@@ -65,7 +65,6 @@ function useReconnectEpisodes(): ReconnectEpisodes {
 
 /** Message about the current state of reconnecting. */
 function Progress({ state }: { state: ReconnectState }) {
-  const [lang] = useLang();
   const { isConnecting, failures, failMessage, tick } = state;
   const isShort = config.ui["app.shortenReconnectMessage"];
   if (isConnecting) {
@@ -91,7 +90,7 @@ function Progress({ state }: { state: ReconnectState }) {
 function AutoReconnectBar({ className }: { className?: string }) {
   const episodes = useReconnectEpisodes();
   const state = useSyncExternalStore(episodes.subscribe, episodes.getState);
-  const [lang] = useLang();
+  useLangName();
   if (!state.isActive || !state.isShown) return null;
   const waitingIcon = state.tick % 2 === 0 ? "mdi-lan-disconnect" : "mdi-lan-connect";
   return (

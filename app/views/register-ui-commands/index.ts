@@ -197,7 +197,7 @@ const commands = [
     const { showChatSendDialog } = await import("@/views/chats/chat-share-dialog");
     return showChatSendDialog(context);
   }),
-  command("showUpdateGuideDialog", {}, async (_context, callback) => {
+  command("showUpdateGuideDialog", { fromContent: true }, async (_context, callback) => {
     const { showUpdateGuideDialog } = await import("@/views/common/update-guide-dialog");
     return showUpdateGuideDialog(asCallback(callback));
   }),

@@ -11,6 +11,7 @@ registerUICommands(lang);
 test.each([
   ["showChatSendCodeDialog", true],
   ["showModal", false],
+  ["showUpdateGuideDialog", true],
   ["showChatSendDialog", true],
   ["showChatShareDialog", false],
 ])("whether a link in a message can run %s: %s", async (name, may) => {

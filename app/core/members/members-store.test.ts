@@ -170,6 +170,15 @@ test("after a login, stored members are shown immediately and fetched again", as
   expect(store.getMember(1)).toBeUndefined();
 });
 
+test("after another login of the account, only the members on the screen are fetched again", async () => {
+  store.store([{ id: 1 }, { id: 2 }]);
+  store.subscribe(2, () => {});
+  store.reset("a");
+  store.renewSubscriptions();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([asked, subscribed]).toEqual([[[2]], [[2]]]);
+});
+
 test("members are found by each form of a mention, also after a change of name", () => {
   store.store([
     { id: 1, account: "li", realname: "Li Na" },

@@ -12,8 +12,8 @@ import {
   getCurrentUser,
   getCurrentUserID,
   isUserOnline,
+  onUserLogin,
   onUserLogout,
-  onUserReconnect,
 } from "@/core/profile";
 import { Member } from "@/core/profile/member";
 import { socket } from "@/core/server/app-socket";
@@ -336,9 +336,13 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
     });
   }
 
-  /** Subscriptions end with the connection, so a new connection has to repeat them. */
+  /**
+   * Subscriptions end with the connection, so a new connection has to repeat them. The members on
+   * the screen are fetched again, because nothing has reported their changes in the meantime.
+   */
   renewSubscriptions(): void {
     if (this.subscribed.size > 0) this.subscribeUpdates([...this.subscribed]);
+    this.lookUpMembers(this.allKeys.filter((id) => this.channel.getSubscription(id)));
   }
 
   tryQueryMembersFromDatabase(ids: readonly number[]): void {
@@ -458,7 +462,7 @@ export const startMembersStore = (): Stop =>
     linkMembersStore(membersStore),
     onInitedDatabase((identify) => membersStore.reset(identify)),
     onLostDatabase(() => membersStore.planToSaveMembersToDatabase(membersStore.allKeys)),
-    onUserReconnect(() => membersStore.renewSubscriptions()),
+    onUserLogin((_, error) => void (error || membersStore.renewSubscriptions())),
     onUserLogout(() => membersStore.saveMembersToDatabase()),
     onLangChange(() => membersStore.forgetNames()),
   );

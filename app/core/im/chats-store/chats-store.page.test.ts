@@ -11,6 +11,7 @@ import { imServerHandlers } from "@/core/im/im-server-handlers";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
+import type { User } from "@/core/profile/user";
 import { startStores } from "@/core/runtime/services";
 import { socket } from "@/core/server/app-socket";
 import type { ServerMethod } from "@/core/server/server-methods";
@@ -260,9 +261,14 @@ test("chats without a name are named in the current language", async () => {
   push("chatGetList", [listed(), listed({ gid: "all", id: 9, type: "system", name: "" })]);
   const names = () => ["1&1", "all", "g"].map((gid) => chatsStore.peekCacheItem(gid)?.name);
   expect(names()).toEqual(["我", "全体同事", "Group"]);
-  lang.change("en", { "chat.privateChat.name": "Me", "chat.systemGroup.name": "All staff" });
+  lang.change("en", { "chat.privateChat.name": "{0} (me)", "chat.systemGroup.name": "All staff" });
+  const user = getCurrentUser() as User;
+  user.realname = "Mia";
   events.emit("lang.change", lang);
-  expect(names()).toEqual(["Me", "All staff", "Group"]);
+  expect(names()).toEqual(["Mia (me)", "All staff", "Group"]);
+  user.realname = "Maria";
+  chatsStore.updateFromMembers([user]);
+  expect(names()).toEqual(["Maria (me)", "All staff", "Group"]);
 });
 
 test("messages that were read offline are reported to the server after the next chat list", () => {

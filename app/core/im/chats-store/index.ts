@@ -197,6 +197,8 @@ export class ChatsStore extends ListedChats {
 
   /** Updates one-to-one chats when members change their name or leave the company. */
   updateFromMembers(members: readonly Member[]): void {
+    // The user's chat with themselves is named after them.
+    if (members.some(({ id }) => id === getCurrentUserID())) this.renameUnnamed();
     const changed = members.flatMap(({ cgid, displayName, isDeleted }) => {
       const chat = cgid ? this.peekCacheItem(cgid) : undefined;
       if (!chat?.isOne2One) return [];
@@ -212,7 +214,7 @@ export class ChatsStore extends ListedChats {
     if (changed.length > 0) this.store(changed);
   }
 
-  /** Updates the names of chats without a name of their own after the language has changed. */
+  /** Updates the names of chats without a name of their own. */
   renameUnnamed(): void {
     const chats = this.filter(({ hasDefaultName }) => hasDefaultName);
     for (const chat of chats) nameUnnamed(chat);

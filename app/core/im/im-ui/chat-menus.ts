@@ -242,7 +242,8 @@ export function createChatMenu(context: MenuContext): MenuEntries {
     isOpen &&
       menuType === ChatMenuType.recents && {
         label: lang.string("chat.toolbar.freeze"),
-        click: () => void perform(() => toggleFreezeChat(chat)),
+        // The list also shows the open chat if it was removed before.
+        click: () => void perform(() => toggleFreezeChat(chat, true)),
       },
   ];
   const member = chat.theOtherMemberID;

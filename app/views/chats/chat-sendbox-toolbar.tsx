@@ -10,6 +10,7 @@ import { classes } from "@/utils/html-helper";
 import { nameTimeUnit } from "@/utils/time-unit";
 import useLang from "@/views/common/use-lang";
 import { useAllUserConfig } from "@/views/common/use-user-config";
+import useExtensionChanges from "@/views/exts/use-extension-changes";
 import useChat from "./use-chat";
 
 export interface ChatSendboxToolbarProps extends HTMLAttributes<HTMLDivElement> {
@@ -89,6 +90,7 @@ function ChatSendboxToolbar({
   useLang();
   useChat(chatGid);
   useAllUserConfig();
+  useExtensionChanges();
   const items = getMenuItemsForContext("chat.sendbox.toolbar", {
     chat: chatGid,
     ...(onPreviewButtonClick && {

@@ -208,7 +208,7 @@ function createMarkdownMenu(context: MenuContext): MenuEntries {
       disabled: !openMessagePreview,
       click: () => void openMessagePreview?.(),
     },
-    guide !== "" && {
+    guide && {
       label: lang.string("chat.sendbox.toolbar.markdownGuide"),
       icon: "sprite-input-help",
       url: `!openUrlInDialog/${encodeURIComponent(guide)}/${query}`,
@@ -278,7 +278,7 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
         id: "captureScreen",
         icon: "sprite-input-screenshot",
         label: withMore(
-          `${lang.string("chat.sendbox.toolbar.captureScreen")} ${formatKeyDecoration(settings.captureScreenHotkey)}`,
+          `${lang.string("chat.sendbox.toolbar.captureScreen")} ${formatKeyDecoration(settings.captureScreenHotkey) ?? ""}`,
         ),
         click: onEvent(({ target }) => {
           const button = target instanceof Element && target.closest<HTMLElement>("a, button");

@@ -222,6 +222,8 @@ export function createChatMenu(context: MenuContext): MenuEntries {
     const url = `krt://confirmJoinPublicChat/${encodeURIComponent(gid ?? "")}`;
     return gid ? [{ id: "joinPublicGroup", label: lang.string("chat.create.join"), url }] : [];
   }
+  // Packages add their items later. They get the record, too.
+  context.chat = chat;
   const { menuType, viewType } = context;
   const isOpen = !chat.isDismissed && !chat.isRobot && !chat.isArchived;
   const hasCategories =
@@ -248,8 +250,8 @@ export function createChatMenu(context: MenuContext): MenuEntries {
   ];
   const member = chat.theOtherMemberID;
   return joinMenus(
-    chat.isOne2One ? includeMenu("member", { ...context, chat, member }) : [],
-    [...includeMenu("chat.actions", { ...context, chat }), ...own],
+    chat.isOne2One ? includeMenu("member", { ...context, member }) : [],
+    [...includeMenu("chat.actions", context), ...own],
     [
       !chat.isArchived &&
         canCopy() && {

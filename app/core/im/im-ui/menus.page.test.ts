@@ -2,9 +2,15 @@ import "@/platform/testing/bridge";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { loadEmoji } from "@/components/emoji";
 import { updateConfig } from "@/config";
-import { getMenuItemsForContext, type MenuContext } from "@/core/context-menu";
+import {
+  addContextMenuCreator,
+  getMenuItemsForContext,
+  type MenuContext,
+  removeContextMenuCreator,
+} from "@/core/context-menu";
 import type { RawValues } from "@/core/db/entity";
 import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
+import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
@@ -151,6 +157,19 @@ test.each<[string, RawValues, RawValues, string]>([
   list({ gid: "g", createdBy: "tom", ...chat });
   const shown = message({ contentType: "plain", content: "text", ...fields });
   expect(menu("message", { message: shown })).toBe(expected);
+});
+
+test("packages get the records, also where a menu is opened with an id", () => {
+  list({ gid: "g", createdBy: "tom" });
+  const shown = message({ content: "x" });
+  chatMessagesStore.store(shown);
+  const create = vi.fn(() => []);
+  const id = addContextMenuCreator("chat.menu,message", create);
+  menu("chat.menu", { chat: "g" });
+  expect(create).toHaveBeenLastCalledWith(expect.objectContaining({ chat: getChat("g") }));
+  menu("message", { params: [String(shown.id)] });
+  expect(create).toHaveBeenLastCalledWith(expect.objectContaining({ message: shown }));
+  removeContextMenuCreator(id);
 });
 
 test("the compact view of a message offers neither forwarding nor selecting", () => {

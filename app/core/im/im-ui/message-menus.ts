@@ -309,8 +309,8 @@ function openDevTools({ event }: MenuContext): void {
 
 export function createUrlMenu(context: MenuContext): MenuEntries {
   const { event, card } = context;
-  const url = context.url ?? findMessage(context)?.objectContent?.url ?? "";
-  const links = includeMenu("link", { url, ...(event && { event }) });
+  context.url ??= findMessage(context)?.objectContent?.url ?? "";
+  const links = includeMenu("link", { url: context.url, ...(event && { event }) });
   const content = card?.webviewContent ? card.content : undefined;
   if (!content) return links;
   const address = encodeURIComponent(content.originSrc || content.src || "");
@@ -368,9 +368,13 @@ export function createMessageMenu(context: MenuContext): MenuEntries {
   const { message: given, params } = context;
   const message = findMessage({ message: given ?? (Number(params?.[0]) || null) });
   if (!message) return [];
-  const about = { ...context, message };
+  // Packages add their items later. They get the record, too.
+  context.message = message;
   const createContentMenu = findByContentType(CONTENT_MENUS, message.contentType);
-  return joinMenus(createContentMenu?.(message, about) ?? [], includeMenu("message.basic", about));
+  return joinMenus(
+    createContentMenu?.(message, context) ?? [],
+    includeMenu("message.basic", context),
+  );
 }
 
 /** Menu of a file in a chat's sidebar. */

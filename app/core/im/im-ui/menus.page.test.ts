@@ -172,6 +172,12 @@ test("packages get the records, also where a menu is opened with an id", () => {
   removeContextMenuCreator(id);
 });
 
+test("packages can forward a file of which they only know the fields", () => {
+  const content = '{"name":"a.pdf","id":3,"size":9,"send":true}';
+  const { fileContent: file } = message({ contentType: "file", content });
+  expect(menu("chat.sidebar.file", Object({ file }))).toBe("file-share");
+});
+
 test("the compact view of a message offers neither forwarding nor selecting", () => {
   list({ gid: "g", createdBy: "tom" });
   const context = { message: message({ content: "x" }), startMultiSelection: () => {} };

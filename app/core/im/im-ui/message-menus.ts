@@ -8,7 +8,7 @@ import { executeCommand } from "@/core/commander";
 import type { Conference } from "@/core/conference/conference";
 import type { MenuContext } from "@/core/context-menu";
 import { dialogs } from "@/core/dialogs";
-import type { FileData } from "@/core/files/file-data";
+import { FileData } from "@/core/files/file-data";
 import { filesStore } from "@/core/files/files-store";
 import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
 import { type ByContentType, findByContentType } from "@/core/im/chat-message/kinds";
@@ -378,7 +378,9 @@ export function createMessageMenu(context: MenuContext): MenuEntries {
 }
 
 /** Menu of a file in a chat's sidebar. */
-export function createSidebarFileMenu({ file }: MenuContext): MenuEntries {
+export function createSidebarFileMenu({ file: given }: MenuContext): MenuEntries {
+  // Packages only have the fields of a file.
+  const file = given && FileData.create(given);
   if (!file?.isOK) return [];
   const share = (): Promise<unknown> => {
     const about = { user: getCurrentUser()?.id, cgid: file.cgid, date: Date.now() };

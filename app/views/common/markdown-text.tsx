@@ -1,10 +1,11 @@
-import { type HTMLAttributes, memo, type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
+import { type HTMLAttributes, memo, type ReactNode, useLayoutEffect, useRef } from "react";
 import { showPicturesIn } from "@/components/guarded-picture";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
 import { parse } from "@/utils/markdown";
 import { hasTooManyTags } from "@/utils/parse-html";
 import { sanitizeHTML } from "@/utils/sanitize-html";
+import useLang from "./use-lang";
 
 export interface MarkdownTextProps extends HTMLAttributes<HTMLDivElement> {
   text: string;
@@ -16,7 +17,9 @@ export interface MarkdownTextProps extends HTMLAttributes<HTMLDivElement> {
 
 /** Renders untrusted Markdown that isn't part of a message. */
 function MarkdownText({ text, prepare, fallback, className, ...rest }: MarkdownTextProps) {
-  const html = useMemo(() => (prepare ? prepare(parse(text)) : parse(text)), [text, prepare]);
+  // The hint of the copy buttons is translated.
+  useLang();
+  const html = prepare ? prepare(parse(text)) : parse(text);
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (element.current ? showPicturesIn(element.current) : undefined), [html]);
   if (fallback && hasTooManyTags(html)) return fallback;

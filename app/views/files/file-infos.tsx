@@ -5,6 +5,7 @@ import type { FileData } from "@/core/files/file-data";
 import { classes } from "@/utils/html-helper";
 import { formatBytes } from "@/utils/string-helper";
 import MemberNameSpan from "@/views/common/member-name-span";
+import useToday from "@/views/common/use-today";
 
 /** Maximum length for error messages that are shown as text. Longer ones are shown as a tooltip. */
 const SHORT = 6;
@@ -59,6 +60,7 @@ export default function FileInfos({
   showSender = false,
   className,
 }: FileInfosProps) {
+  useToday();
   const shown = new Set(infos);
   if (showSender) shown.add("sender");
   if (showDate) shown.add("date");

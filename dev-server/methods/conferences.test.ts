@@ -56,9 +56,10 @@ test("calling a colleague without a chat creates the chat", async () => {
 });
 
 test("a scheduled meeting sends a reminder, opens, rings, and ends at its planned time", async () => {
+  const minute = Math.floor(Date.now() / 60_000);
   const at = (minutes: number) => {
     const zone = -new Date().getTimezoneOffset();
-    const date = new Date(Date.now() + (minutes + zone) * 60_000);
+    const date = new Date((minute + minutes + zone) * 60_000);
     return `${date.toISOString().slice(0, 16).replace("T", " ")}:00`;
   };
   const reminder = tom.next("syncnotifications");
@@ -66,7 +67,8 @@ test("a scheduled meeting sends a reminder, opens, rings, and ends at its planne
   const number = await start(mia, "", [1, 2], about);
   expect(JSON.stringify((await reminder).data)).toContain(number);
   const ring = tom.next("conferenceinvite");
-  server.actions.shiftClock(8 * 60_000);
+  // Exactly to the start, because nobody is called a minute later.
+  server.actions.shiftClock((minute + 8) * 60_000 - Date.now());
   expect((await ring).data).toMatchObject({ number, status: "open" });
   await tom.ask("conferencejoin", [number]);
   const ended = mia.next("conferenceclose");

@@ -1,4 +1,12 @@
-import { type HTMLAttributes, memo, useEffect, useLayoutEffect, useMemo, useState } from "react";
+import {
+  type HTMLAttributes,
+  type MouseEvent,
+  memo,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from "react";
 import Button from "@/components/button";
 import Icon from "@/components/icon";
 import { pressable } from "@/components/pressable";
@@ -128,6 +136,14 @@ function useFirstLoad(isLoading: boolean): boolean {
   return isOver;
 }
 
+/** Shift would select from the caret in the send box, and the next letter would replace the draft. */
+function forgetOtherSelection({ shiftKey, currentTarget }: MouseEvent<HTMLElement>): void {
+  const selection = getSelection();
+  if (shiftKey && !currentTarget.contains(selection?.anchorNode ?? null)) {
+    selection?.removeAllRanges();
+  }
+}
+
 function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
   const [chat] = useChat(gid);
   const { list, localMessages, loading, canLoadMore } = useChatMessagesList(gid);
@@ -180,6 +196,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       onKeyDown={(event) => isForSendBox(event) && sendContentToChat("", { cgid: gid })}
       onClick={(event) => leadsToSendBox(event) && sendContentToChat("", { cgid: gid })}
       onFocus={(event) => leadsToSendBox(event) && sendContentToChat("", { cgid: gid })}
+      onMouseDown={forgetOtherSelection}
       ref={scroller}
       customView={
         <>

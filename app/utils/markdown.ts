@@ -5,7 +5,6 @@
 import { type Links, Marked, Tokenizer } from "marked";
 import { getCopyCodeHint } from "./copy-code-hint";
 import { escapeAttribute, escapeHTML } from "./html-helper";
-import { MAX_COLUMNS } from "./limit-markup";
 
 /** The copy command copies the element after the button, so the code must follow it. */
 function renderCode(code: string, infoText = ""): string {
@@ -35,6 +34,7 @@ const searchLimit = (text: string): number => 200_000 + 10 * text.length;
 const PARAGRAPH_END = /\n[ \t]*\n/;
 const LIST_BEGIN = /^ {0,3}(?:[*+-]|\d{1,9}[.)])/;
 const TABLE_BEGIN = /^[^\n]*\n[ \t:|-]+(?:\n|$)/;
+const MAX_COLUMNS = 200;
 /** Short rows are filled with empty cells. This limits their number. */
 const MAX_ADDED = 1000;
 

@@ -11,75 +11,38 @@ const FORMATTING = /(<\/?(?:b|big|code|em|font|i|s|small|strike|strong|tt|u))(?=
  */
 const MARK = "\u200b";
 const MARKED_NAME = new RegExp(`(</?[a-z]+)${MARK}`, "g");
-
 const HARMLESS = 20_000;
 
 /**
- * The browser creates a shadow tree for each of these elements, even in an invisible document. If
- * they are nested, the time grows with the cube of their number.
+ * Elements and an attribute for which the browser works even in an invisible document: it creates
+ * shadow trees, or reads all text again for each element inside. No message needs them.
  */
-const MEDIA = /(<\/?)(?:audio|video)(?=[\s/>])/gi;
+const SLOW =
+  /(<\/?)(?:audio|bdi|geolocation|marquee|object|permission|slot|usermedia|video)(?=[\s/>])/gi;
 const FOLDED = /(<\/?)(?:details|summary)(?=[\s/>])/gi;
-/** Such elements aren't shown in any case. */
-const UNWANTED = /(<\/?)(?:geolocation|marquee|object|permission|usermedia)(?=[\s/>])/gi;
-const MAX_MEDIA = 50;
-const MAX_FOLDED = 200;
+const DIRECTION = /(<[a-z][^<>]*?[\s/"'])dir(?=\s*=)/gi;
 
-const countOpened = (html: string, tag: RegExp): number =>
-  html.match(tag)?.filter((found) => !found.startsWith("</")).length ?? 0;
+const simplify = (html: string): string =>
+  html.replace(SLOW, "$1span").replace(FOLDED, "$1div").replace(DIRECTION, "$1data-dir");
 
 /** Only for reading texts, links and pictures, because some elements are renamed. */
 export const parseHTML = (html: string): Document =>
-  new DOMParser().parseFromString(
-    html
-      .replace(UNWANTED, "$1span")
-      .replace(MEDIA, "$1span")
-      .replace(FOLDED, "$1div")
-      .replace(FORMATTING, `$1${MARK}`),
-    "text/html",
-  );
+  new DOMParser().parseFromString(simplify(html).replace(FORMATTING, `$1${MARK}`), "text/html");
 
 /** Replaces markup that the parser would multiply or that is slow to create. */
 export function tameMarkup(html: string): string {
   const formats = html.match(FORMATTING)?.length ?? 0;
-  const isHarmless =
-    formats * html.split("<").length < HARMLESS &&
-    countOpened(html, MEDIA) <= MAX_MEDIA &&
-    countOpened(html, FOLDED) <= MAX_FOLDED;
-  if (isHarmless) return html.replace(UNWANTED, "$1span");
+  if (formats * html.split("<").length < HARMLESS) return simplify(html);
   return parseHTML(html).body.innerHTML.replace(MARKED_NAME, "$1");
 }
 
-/** Longer documents are shown as plain text. */
+/** Web pages are read up to this number of tags. */
 const MAX_TAGS = 10_000;
-const LINE_BREAK = /<br\s*\/?>/gi;
-/** Tags other than pictures. One without an end extends to the end of the text. */
-const TAG = /<(?!img[\s/>])[a-z/!?][^>]*(?:>|$)/gi;
-
-/**
- * Elements that take their direction from their text. The browser reads all of it again for each
- * element inside, even in an invisible document.
- */
-const AUTO_DIRECTION = /<(?:bdi|slot)[\s/>]|[\s/"']dir\s*=\s*["']?[a-z]*(?:auto|&(?!quot;))/i;
-const MAX_TAGS_WITH_DIRECTION = 1000;
-
-const maxTagsOf = (html: string): number =>
-  AUTO_DIRECTION.test(html) ? MAX_TAGS_WITH_DIRECTION : MAX_TAGS;
-
-/** Such markup is reduced to its text. */
-export function hasTooManyTags(html: string): boolean {
-  const max = maxTagsOf(html);
-  return html.split("<", max + 1).length > max;
-}
-
 const CODE = /<(script|style)\b[^>]*(?:>.*?(?:<\/\1[^>]*>?|$)|$)/gis;
 
-/** Parses a web page up to the maximum number of tags, for reading its metadata. */
-export function parseBeginning(html: string): Document {
-  const markup = html.replace(CODE, "");
-  return parseHTML(markup.split("<", maxTagsOf(markup)).join("<"));
-}
+export const hasTooManyTags = (text: string): boolean =>
+  text.split("<", MAX_TAGS + 1).length > MAX_TAGS;
 
-/** Only for reading texts. The parser would take minutes for a million nested elements. */
-export const parseText = (html: string): Document =>
-  parseHTML(hasTooManyTags(html) ? html.replace(LINE_BREAK, "\n").replace(TAG, "") : html);
+/** Parses the beginning of a web page, for reading its metadata. */
+export const parseBeginning = (html: string): Document =>
+  parseHTML(html.replace(CODE, "").split("<", MAX_TAGS).join("<"));

@@ -31,26 +31,24 @@ test.each([
   [
     "a button that could open a popover over the window",
     '<button popovertarget="user-content-a">x</button><p popover="" id="a">y</p>',
-    '<button>x</button><p id="user-content-a">y</p>',
+    "<button>x</button><p>y</p>",
   ],
   [
     "a button that could open a dialog over the window",
     '<button command="show-modal" commandfor="user-content-a">x</button>',
-    '<button command="show-modal">x</button>',
+    "<button>x</button>",
   ],
-  [
-    "a label that could press a button of the client",
-    '<label for="fileOpenButton">x</label>',
-    "<label>x</label>",
-  ],
-  ["the link in an image map", '<map><area href="https://a.b"></map>', "<map></map>"],
+  ["a label that could press a button of the client", '<label for="fileOpenButton">x</label>', "x"],
+  ["the link in an image map", '<map><area href="https://a.b"></map>', ""],
   ["a drawing", "<svg><filter></filter></svg>x", "x"],
   ["an SVG drawing as a picture", '<img src=" data:image/svg+xml,x">', "<img>"],
   ["the picture of an input field", '<input type="image" src="a.png">', '<input type="image">'],
+  ["a player", '<audio autoplay src="a.mp3">x</audio>', "<span>x</span>"],
+  ["a text field", "<textarea>x</textarea>", "x"],
   [
-    "automatic playback of sound",
-    '<audio autoplay src="a.mp3"></audio>',
-    '<audio src="a.mp3"></audio>',
+    "a cell of many columns",
+    '<table><td colspan="99">x</td></table>',
+    "<table><tbody><tr><td>x</td></tr></tbody></table>",
   ],
 ])("removes %s", (_, html, expected) => expect(sanitizeHTML(html)).toBe(expected));
 
@@ -76,32 +74,11 @@ test("formatting that is never closed isn't repeated in each following paragraph
   expect(page.querySelectorAll("*").length).toBeLessThan(1000);
 });
 
-const nest = (tag: string, depth: number): string => `${`<${tag}>`.repeat(depth)}x`;
-
-test.each([
-  ["deep nesting", nest("pre", 300), "pre", 50],
-  ["a table with too many columns", `<table><tr>${"<td>x".repeat(201)}</table>`, "td", 0],
-  [
-    "a table whose cells span too many rows and columns",
-    `<table>${'<tr><td colspan="99" rowspan="99">x'.repeat(9)}</table>`,
-    "td",
-    0,
-  ],
-  ["a table that declares too many columns", `<table><col span="201"><tr><td>x</table>`, "td", 0],
-  [
-    "a line that takes its direction from thousands of elements",
-    `<bdi>${"<i>'".repeat(2000)}x`,
-    "i",
-    0,
-  ],
-  ["such a line with a hidden value", `<p dir=a&#117;to>${"<i>'".repeat(2000)}x`, "i", 0],
-  ["many players", '<video src="x"></video>'.repeat(20), "video", 5],
-  ["many pictures", '<img alt="x">'.repeat(300), "img", 200],
-])("%s is shown as text", (_, html, selector, count) => {
+test("deep nesting is shown as text", () => {
   const page = document.createElement("div");
-  page.innerHTML = sanitizeHTML(html);
-  expect(page.querySelectorAll(selector).length).toBe(count);
-  expect(page.textContent).toContain("x");
+  page.innerHTML = sanitizeHTML(`${"<pre>".repeat(300)}x`);
+  expect(page.querySelectorAll("pre")).toHaveLength(50);
+  expect(page.textContent).toBe("x");
 });
 
 /** Creating the elements would take minutes. */
@@ -109,43 +86,36 @@ test.each([
   ["details", "<details open><summary>"],
   ["players", "<video>"],
   ["objects", "<object>"],
+  ["lines that take their direction from their text", "<p dir=a&#117;to><bdi>"],
 ])("thousands of nested %s are shown as text", (_, tag) => {
   const page = document.createElement("div");
   page.innerHTML = sanitizeHTML(`${tag.repeat(4000)}x`);
   expect(page.textContent).toBe("x");
 });
 
-/** Without line breaks, or with thousands of directions, the layout would take minutes. */
-test("very long words and alternating directions don't hold up the layout", () => {
-  const page = document.body.appendChild(document.createElement("div"));
-  page.style.cssText = "width: 500px; overflow-wrap: anywhere";
-  for (const text of ["بسم".repeat(100_000), "بس<i></i>".repeat(9000), "aש".repeat(150_000)]) {
+/** Otherwise, the layout would take seconds. */
+test("very long words are divided between characters", () => {
+  for (const text of ["بسم".repeat(13_000), "بس<i></i>".repeat(4000), "🏽".repeat(20_000)]) {
+    const page = document.createElement("div");
     page.innerHTML = sanitizeHTML(text);
-    expect(page.offsetHeight).toBeGreaterThan(500);
     expect(page.textContent).toBe(text.replaceAll("<i></i>", ""));
+    expect(
+      Math.max(...Array.from(page.childNodes, (node) => node.textContent?.length ?? 0)),
+    ).toBeLessThanOrEqual(200);
   }
-  const word = "😀\u200d😀e\u0301".repeat(200);
+  const word = "😀\u200d😀e\u0301".repeat(400);
+  const page = document.createElement("div");
   page.innerHTML = sanitizeHTML(word);
   const pieces = Array.from(page.childNodes, ({ textContent }) => textContent ?? "");
   expect(pieces.join("")).toBe(word);
   expect(pieces.some((piece) => /^[\p{M}\u{dc00}-\u{dfff}]|[\ud800-\udbff]$/u.test(piece))).toBe(
     false,
   );
-  page.remove();
 });
 
-test("thousands of brackets beside an Arabic letter are divided", () => {
-  const page = document.createElement("div");
-  const text = `${"](".repeat(50_000)}ا`;
-  page.innerHTML = sanitizeHTML(text);
-  expect(page.textContent).toBe(text);
-  expect(page.querySelectorAll("bdo")).toHaveLength(51);
-});
-
-test("a text of very many lines keeps them", () => {
-  const page = document.createElement("div");
-  page.innerHTML = sanitizeHTML("a<br>".repeat(20_000));
-  expect(page.textContent).toBe("a\n".repeat(20_000));
+test("long code keeps its lines", () => {
+  const html = `<pre><code>${"run(a, b); ".repeat(300)}</code></pre>`;
+  expect(sanitizeHTML(html)).toBe(html);
 });
 
 test("a long text about directories keeps its formatting", () => {

@@ -1,38 +1,26 @@
 /**
- * Sanitises all HTML that is inserted into a page. Removes scripts, event handlers and markup that
- * could cover or block the window. Keeps the client's own links ("krt:…", "!…", "|…", "@#12"),
- * classes, data attributes and pictures.
+ * Sanitises all HTML that is inserted into a page. Keeps what Markdown and the client produce, and
+ * other elements and attributes of plain texts. The rest is replaced by its text.
  */
 import createPurifier, { type Config, type DOMPurify } from "dompurify";
 import { leadsToOtherMachine } from "./foreign-address";
-import { divideTexts, limitMarkup, readLines } from "./limit-markup";
-import { hasTooManyTags, parseText, tameMarkup } from "./parse-html";
+import { limitMarkup } from "./limit-markup";
+import { tameMarkup } from "./parse-html";
+
+const ELEMENTS =
+  "a abbr address article aside b big blockquote br button center cite code dd del div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hr i img input ins kbd li main mark nav ol p pre q rp rt ruby s samp section small span strike strong sub sup table tbody td tfoot th thead tr tt u ul var wbr";
+/** Also data attributes. */
+const ATTRIBUTES =
+  "align alt checked class color colspan disabled height href rowspan src start style title type valign width";
 
 const CONFIG = {
-  // SVG and MathML can take minutes to lay out.
-  USE_PROFILES: { html: true },
+  ALLOWED_TAGS: ["#text", ...ELEMENTS.split(" ")],
+  ALLOWED_ATTR: ATTRIBUTES.split(" "),
   ALLOWED_URI_REGEXP:
     /^(?:(?:https?|ftp|mailto|tel|callto|sms|xmpp|krt|blob):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
-  // Links of image maps would bypass the window's link handling.
-  FORBID_TAGS: ["style", "form", "area"],
-  FORBID_ATTR: [
-    "srcset",
-    // Pictures whose size can't be checked before they are drawn.
-    "background",
-    "poster",
-    "autoplay",
-    // These could cover the window or activate its controls.
-    "popover",
-    "popovertarget",
-    "commandfor",
-    "for",
-  ],
-  // Prefixes ids, so that they can't match the window's own.
-  SANITIZE_NAMED_PROPS: true,
   RETURN_DOM: true,
 } as const satisfies Config;
 
-const MEDIA_TAGS: ReadonlySet<string> = new Set(["IMG", "VIDEO", "AUDIO", "SOURCE", "TRACK"]);
 const ADDRESS_ATTRIBUTES: ReadonlySet<string> = new Set(["src", "href", "data-url"]);
 
 /** The URL parser ignores spaces and control characters. */
@@ -46,6 +34,7 @@ const RUNS_CODE = /^(?:javascript|vbscript|data(?!:image\/(?!svg))):/i;
 const ALLOWED_STYLES: ReadonlySet<string> = new Set([
   "background-color",
   "color",
+  "contain-intrinsic-height",
   "font-size",
   "font-style",
   "font-weight",
@@ -67,13 +56,15 @@ function cleanStyle(element: HTMLElement): void {
 function preparePurifier(): DOMPurify {
   const purifier = createPurifier(window);
   purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
+    // Larger cells would take long to lay out.
+    if (/span$/.test(attribute.attrName)) attribute.keepAttr = attribute.attrValue.length === 1;
     if (!ADDRESS_ATTRIBUTES.has(attribute.attrName)) return;
     const address = attribute.attrValue.replace(IGNORED_IN_ADDRESSES, "");
-    const isMedia = MEDIA_TAGS.has(element.nodeName);
-    const isForeign = attribute.attrName === "src" && !isMedia;
+    const isPicture = element.nodeName === "IMG";
+    const isForeign = attribute.attrName === "src" && !isPicture;
     if (isForeign || leadsToOtherMachine(address) || RUNS_CODE.test(address)) {
       attribute.keepAttr = false;
-    } else if (/^file:/i.test(address) && isMedia) {
+    } else if (/^file:/i.test(address) && isPicture) {
       // Downloaded pictures are shown from their file.
       attribute.forceKeepAttr = true;
     }
@@ -87,16 +78,7 @@ function preparePurifier(): DOMPurify {
 
 let purifier: DOMPurify | undefined;
 
-/** Keeps line breaks without an element for each of them. */
-function toText(html: string): string {
-  const { body } = parseText(html);
-  body.textContent = readLines(body);
-  divideTexts(body);
-  return `<span style="white-space-collapse: preserve;">${body.innerHTML}</span>`;
-}
-
 export function sanitizeHTML(html: string): string {
-  if (hasTooManyTags(html)) return toText(html);
   purifier ??= preparePurifier();
   const body = purifier.sanitize(tameMarkup(html), CONFIG);
   if (!body) return "";

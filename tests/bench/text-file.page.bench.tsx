@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { test } from "vitest";
 import "@/style/index.css";
-import { cutText } from "@/views/texteditor/cut-text";
+import { cutText } from "@/utils/cut-text";
 import TextView from "@/views/texteditor/text-view";
 import "@/views/texteditor/texteditor.css";
 import { readWork, watchMainThread } from "./main-thread";

@@ -1,9 +1,8 @@
-import { type HTMLAttributes, memo, type ReactNode, useLayoutEffect, useRef } from "react";
+import { type HTMLAttributes, memo, useLayoutEffect, useRef } from "react";
 import { showPicturesIn } from "@/components/guarded-picture";
 import { CONTENT_MARK } from "@/core/ui/content-mark";
 import { classes } from "@/utils/html-helper";
 import { parse } from "@/utils/markdown";
-import { hasTooManyTags } from "@/utils/parse-html";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 import useLang from "./use-lang";
 
@@ -11,18 +10,15 @@ export interface MarkdownTextProps extends HTMLAttributes<HTMLDivElement> {
   text: string;
   /** Changes the HTML before it is sanitised. */
   prepare?: (html: string) => string;
-  /** Shown instead if the text has too much markup to be rendered. */
-  fallback?: ReactNode;
 }
 
 /** Renders untrusted Markdown that isn't part of a message. */
-function MarkdownText({ text, prepare, fallback, className, ...rest }: MarkdownTextProps) {
+function MarkdownText({ text, prepare, className, ...rest }: MarkdownTextProps) {
   // The hint of the copy buttons is translated.
   useLang();
   const html = prepare ? prepare(parse(text)) : parse(text);
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (element.current ? showPicturesIn(element.current) : undefined), [html]);
-  if (fallback && hasTooManyTags(html)) return fallback;
   return (
     <div
       {...rest}

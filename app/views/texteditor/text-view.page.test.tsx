@@ -21,7 +21,7 @@ test.each([
   ["code", "const a = 1;\n".repeat(1539), ".app-plain-text"],
   ["markdown", "# Title", "h1"],
   ["markdown", `# Title\n${"text ".repeat(100_000)}`, ".app-plain-text"],
-  ["markdown", "- **item**\n".repeat(3000), ".app-plain-text"],
+  ["markdown", "- **item**\n".repeat(3000), "li"],
   ["text", "# Title", ".app-plain-text"],
 ] as const)("%s of a certain length has its own view (%#)", (type, text, selector) => {
   draw(<TextView type={type} codeLang="js" text={text} />);

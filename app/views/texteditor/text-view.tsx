@@ -2,9 +2,9 @@ import { useAtomValue } from "jotai";
 import { type ClipboardEvent, type CSSProperties, useMemo } from "react";
 import HighlightCode from "@/components/highlight-code";
 import type { TextWindow } from "@/core/files/files-ui";
+import { cutText, type TextPart } from "@/utils/cut-text";
 import isDarkAtom from "@/views/common/is-dark-atom";
 import MarkdownText from "@/views/common/markdown-text";
-import { cutText, type TextPart } from "./cut-text";
 
 /** Maximum length of highlighted code. */
 const COLOURED = 20_000;
@@ -12,7 +12,7 @@ const COLOURED = 20_000;
  * Maximum length of rendered Markdown. Longer texts are shown as source, because rendering would
  * block all windows.
  */
-const RENDERED = 500_000;
+const RENDERED = 100_000;
 
 const PARTS_PER_GROUP = 40;
 
@@ -64,12 +64,11 @@ export interface TextViewProps {
 
 export default function TextView({ type, codeLang, text }: TextViewProps) {
   const isDark = useAtomValue(isDarkAtom);
-  const plain = <PlainText text={text} wrap={type !== "code"} />;
   if (type === "markdown" && text.length <= RENDERED) {
-    return <MarkdownText text={text} className="app-markdown-document" fallback={plain} />;
+    return <MarkdownText text={text} className="app-markdown-document" />;
   }
   if (type === "code" && text.length <= COLOURED) {
     return <HighlightCode code={text} lang={codeLang} isDark={isDark} />;
   }
-  return plain;
+  return <PlainText text={text} wrap={type !== "code"} />;
 }

@@ -11,10 +11,11 @@ import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
+import { cutText } from "@/utils/cut-text";
 import { escapeHTML, linkify } from "@/utils/html-helper";
 import { ListenerSet } from "@/utils/listener-set";
 import markdown from "@/utils/markdown";
-import { parseText } from "@/utils/parse-html";
+import { parseHTML } from "@/utils/parse-html";
 import {
   escapeRegExp,
   limitStringLength,
@@ -70,6 +71,8 @@ const INVITATION =
 const BLOCK = /<h[1-3]\b/i;
 const BLOCK_LINES = 20;
 const SUMMARY_LENGTH = 200;
+/** Longer texts are divided into blocks, so that only visible ones are laid out. */
+const LONG = 40_000;
 
 /** Changes the text of HTML, except for tags and code. */
 function changeText(html: string, change: (text: string) => string): string {
@@ -95,7 +98,7 @@ const linkInvitations = (html: string): string =>
  * Emoji pictures are replaced by characters.
  */
 function readText(html: string): string {
-  const { body } = parseText(html);
+  const { body } = parseHTML(html);
   for (const picture of body.querySelectorAll(`img.${EMOJI_PICTURE_CLASS}`)) {
     picture.replaceWith(picture.getAttribute("alt") ?? "");
   }
@@ -176,7 +179,14 @@ export function linkMentionsInText(html: string, plain = false): string {
 function renderText(message: ChatMessage, content: string): string {
   const plain = config.ui["chat.denyShowMemberProfile"];
   if (message.isShownAsWritten) {
-    return linkMentionsInText(linkInvitations(linkify(escapeHTML(content))), plain);
+    const write = (text: string): string =>
+      linkMentionsInText(linkInvitations(linkify(escapeHTML(text))), plain);
+    if (content.length <= LONG) return write(content);
+    const parts = cutText(content).map(({ text, lines }) => {
+      const height = `style="contain-intrinsic-height: auto ${lines}lh"`;
+      return `<span class="app-message-lines" ${height}>${write(text).replaceAll("<br>", "\n")}</span>`;
+    });
+    return parts.join("");
   }
   const html = markdown.parse(content);
   return config.ui["chat.markdown.html"] ? linkMentionsInText(html, plain) : html;

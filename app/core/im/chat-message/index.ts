@@ -60,7 +60,7 @@ export type { Bulletin, PlainMessage } from "./message-schema";
 /** Time in which the sender can recall a message, in milliseconds. */
 export const DELETE_MESSAGE_TIME = 120_000;
 /** Maximum length of Markdown texts. Some longer ones take seconds to render. */
-const LONGEST_MARKDOWN = 100_000;
+const LONGEST_MARKDOWN = 40_000;
 
 /** Time in milliseconds after which sending counts as failed if the server hasn't replied. */
 export const EXPIRATION_TIME = 20_000;

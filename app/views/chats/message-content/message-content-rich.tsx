@@ -9,7 +9,6 @@ import { FROM_THE_RIGHT } from "@/utils/limit-markup";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 import useRenderFilter from "@/views/chats/use-render-filter";
 import useLang from "@/views/common/use-lang";
-import { divideLines } from "./line-blocks";
 import RestButton from "./rest-button";
 
 export interface MessageContentProps extends HTMLAttributes<HTMLElement> {
@@ -29,9 +28,9 @@ const mayBeHigh = (content: string): boolean =>
   HTML_OR_PICTURE.test(content) ||
   content.split("\n", MANY_LINES + 1).length > MANY_LINES;
 
-/** As many lines are higher than the limit in the stylesheet, unless they are folded. */
-const isHigh = (html: string): boolean =>
-  html.split("<br", 1001).length > 1000 && !html.includes("<details");
+/** Texts whose beginning is drawn at first. Most of them are higher than the stylesheet allows. */
+const isHigh = (text: string): boolean =>
+  text.length > 100_000 || text.split("\n", 1001).length > 1000;
 
 const HAN = /\p{Script=Han}/u;
 
@@ -44,9 +43,8 @@ function MessageContentRich({
   // The text of "@all" is translated.
   useLang();
   useRenderFilter();
-  const rendered = chathistoryAPI.renderChatMessageContent(message, contentConverter);
+  const html = chathistoryAPI.renderChatMessageContent(message, contentConverter);
   const { content = "", isShownAsWritten } = message;
-  const html = isShownAsWritten ? divideLines(rendered) : rendered;
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (element.current ? showPicturesIn(element.current) : undefined), [html]);
   const isLong = mayBeHigh(content);
@@ -63,7 +61,7 @@ function MessageContentRich({
         })}
         dangerouslySetInnerHTML={{ __html: sanitizeHTML(html) }}
       />
-      {isLong && <RestButton content={element} isHigh={isHigh(html)} />}
+      {isLong && <RestButton content={element} isHigh={isShownAsWritten && isHigh(content)} />}
     </>
   );
 }

@@ -37,13 +37,15 @@ test("a reply is copied as it is shown, without the quoted message", async () =>
 
 test("only the visible part of a long log is laid out, but all of it can be copied, including empty lines", async () => {
   const write = vi.spyOn(platform.modules.clipboard, "write").mockReturnValue();
-  const text = Array.from({ length: 2000 }, (_, line) => (line % 7 === 1 ? "" : `<${line}>`));
+  const text = Array.from({ length: 3000 }, (_, line) =>
+    line % 7 === 1 ? "" : `<${line}> http://a.b/${line}`,
+  );
   const about = { cgid: "g", user: 2, date: Date.now(), contentType: "plain", id: 3, index: 3 };
   const [log] = chatMessagesStore.store([{ ...about, content: text.join("\n") }]) ?? [];
   if (!log) throw new Error("There is no log.");
   draw(<MessageList messagesOrIndexes={[log]} />);
-  await vi.waitFor(() => expect(stage.textContent).toContain("<1999>"));
-  const lines = [...stage.querySelectorAll(".app-message-content br")];
+  await vi.waitFor(() => expect(stage.textContent).toContain("<2999>"));
+  const lines = [...stage.querySelectorAll(".app-message-content a")];
   const isLaidOut = (line?: Element) => line?.checkVisibility({ contentVisibilityAuto: true });
   await vi.waitFor(() => expect(isLaidOut(lines.at(-1))).toBe(false));
   expect(isLaidOut(lines[0])).toBe(true);

@@ -1,5 +1,3 @@
-import { SLOW_RUN } from "@/utils/limit-markup";
-
 export interface TextPart {
   /** Position in the text. */
   readonly start: number;
@@ -9,6 +7,8 @@ export interface TextPart {
 }
 
 const LENGTH = 10_000;
+/** Runs of skin tones or soft hyphens, which take much longer than letters. */
+const SLOW_RUN = /(?:\u00ad|\p{EMod}){50}/u;
 const SLOW_LENGTH = 500;
 /** Approximate number of characters per line in a large window. */
 const LINE = 150;

@@ -6,6 +6,7 @@ import { type ChatOrder, findPlace, sortChats } from "@/core/im/chat-helper";
 import { type MemberSearchOptions, membersStore } from "@/core/members/members-store";
 import { getCurrentUser, getCurrentUserID } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
+import { loadPinyin } from "@/utils/pinyin";
 import { rankChats, scoreChat, scoreName, toSearchWords } from "./search";
 
 const RECENT = 7 * 24 * 3_600_000;
@@ -183,6 +184,8 @@ export abstract class ChatQueries extends DataStore<Chat, string, RawValues> {
   ): Promise<Chat[]> {
     const words = toSearchWords(text);
     if (words.length === 0) return [];
+    // Without it, names in Chinese can't be found by their spelling.
+    await loadPinyin().catch(console.warn);
     const excluded = new Set(excludeMemberIdList || []);
     const candidates = this.queryChats(
       (chat) => {

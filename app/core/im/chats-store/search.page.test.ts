@@ -28,11 +28,18 @@ test.each([
 });
 
 test.each([
+  // First, because the dictionary is loaded with the first search.
+  ["yangben", ["samples"]],
   ["@tom", [`${ME}&2`, "g"]],
   ["#design", ["other"]],
 ])("%s also finds chats by name", async (text, expected) => {
   const tom = { gid: `${ME}&2`, type: "one2one", theOtherMemberID: 2, name: "Tom" };
-  list(tom, { gid: "g", name: "Tom's team" }, { gid: "other", name: "Design" });
+  list(
+    tom,
+    { gid: "g", name: "Tom's team" },
+    { gid: "other", name: "Design" },
+    { gid: "samples", name: "文件样本" },
+  );
   const found = await chatsStore.searchChats(text);
   expect(found.map(({ gid }) => gid)).toEqual(expected);
 });

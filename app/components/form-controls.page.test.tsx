@@ -98,8 +98,12 @@ test("a password is in no attribute, where styles could read it", () => {
 
 test("a search is reported when the user stops typing, and cleared by its button", async () => {
   const search = vi.fn((_text: string) => pinyin("李"));
-  const input = draw(<SearchControl onSearchChange={search} changeDelay={50} />);
+  const redraw = () =>
+    draw(<SearchControl onSearchChange={(text) => search(text)} changeDelay={50} />);
+  const input = redraw();
   input.focus();
+  typeQuickly(input, "a");
+  redraw();
   typeQuickly(input, "ab ");
   await expect.poll(() => search.mock.calls).toEqual([["ab "]]);
   // The dictionary for such names is loaded with the first search.

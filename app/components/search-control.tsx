@@ -1,4 +1,12 @@
-import { type FocusEvent, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import {
+  type FocusEvent,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
 import { useLang } from "@/core/lang/lang-context";
 import { DelayAction } from "@/utils/delay-action";
 import { classes } from "@/utils/html-helper";
@@ -47,14 +55,14 @@ export default function SearchControl({
   const text = useRef(defaultValue);
   const control = useRef<InputControlHandle>(null);
   const report = useRef<DelayAction<[text: string], Promise<void>>>(null);
+  const tell = useEffectEvent((found: string) => onSearchChange?.(found));
   useEffect(() => {
-    // A waiting call of the previous action still runs.
     report.current = new DelayAction(async (found: string): Promise<void> => {
       // Without it, names in Chinese can't be found by their spelling.
       await loadPinyin().catch(console.warn);
-      onSearchChange?.(found);
+      tell(found);
     }, changeDelay);
-  }, [onSearchChange, changeDelay]);
+  }, [changeDelay]);
 
   const change = (next: string) => {
     control.current?.setValue(next);

@@ -29,7 +29,8 @@ async function choose(name: string): Promise<void> {
   await menuItem(name).click();
 }
 
-const dialog = () => page.getByRole("dialog");
+/** Not one that is disappearing, which can take longer than the next one is open. */
+const dialog = () => page.locator("[role=dialog].in");
 const press = (name: string) => dialog().getByRole("button", { name, exact: true }).click();
 
 beforeAll(async () => {

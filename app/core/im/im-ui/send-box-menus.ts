@@ -356,7 +356,7 @@ export function createSendButtonMenu(): MenuEntries {
   const settings = getAllUserConfig();
   if (!settings) return [];
   const current = formatKeyDecoration(settings.sendMessageHotkey);
-  const hotkeys = config.ui["hotkey.sendMessageOptions"].map((hotkey) =>
+  const hotkeys = (config.ui["hotkey.sendMessageOptions"] ?? []).map((hotkey) =>
     formatKeyDecoration(hotkey),
   );
   return [

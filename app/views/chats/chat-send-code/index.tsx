@@ -85,7 +85,7 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
   }
   const languages = [
     { value: "", label: lang.string("chat.sendCode.defaultLanguage") },
-    ...config.ui["chat.sendCode.langs"],
+    ...(config.ui["chat.sendCode.langs"] ?? []),
   ];
   const placeholder = lang.string("chat.sendCode.content.placeholder");
   return (

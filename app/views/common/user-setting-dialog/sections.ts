@@ -145,7 +145,9 @@ const listWindowItems = (): readonly MaybeItem[] => [
 function listHotkeyItems(values: SettingValues): readonly MaybeItem[] {
   // The keys may have been set on another operating system.
   const sendKeys = formatKeyDecoration(String(values["shortcut.sendMessage"]));
-  const offered = config.ui["hotkey.sendMessageOptions"].map((keys) => formatKeyDecoration(keys));
+  const offered = (config.ui["hotkey.sendMessageOptions"] ?? []).map((keys) =>
+    formatKeyDecoration(keys),
+  );
   return [
     {
       key: "shortcut.sendMessage",

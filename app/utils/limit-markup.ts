@@ -36,7 +36,24 @@ function divideTexts(root: Element): void {
   }
 }
 
+/** Each row has all columns of its table, so thousands of both take seconds. */
+const MAX_COLUMNS = 200;
+const MANY_CELLS = 1000;
+
+function limitTables(root: Element): void {
+  for (const cell of root.querySelectorAll(`tr > :nth-child(n + ${MAX_COLUMNS + 1})`)) {
+    cell.replaceWith(cell.textContent);
+  }
+  const cells = root.querySelectorAll("td, th");
+  if (cells.length < MANY_CELLS) return;
+  for (const cell of cells) {
+    cell.removeAttribute("colspan");
+    cell.removeAttribute("rowspan");
+  }
+}
+
 export function limitMarkup(root: Element): void {
   limitDepth(root, 0);
+  limitTables(root);
   if (root.textContent.length > LONG) divideTexts(root);
 }

@@ -50,6 +50,11 @@ test.each([
     '<table><td colspan="99">x</td></table>',
     "<table><tbody><tr><td>x</td></tr></tbody></table>",
   ],
+  [
+    "a cell that is as high as the rest of the table",
+    '<table><td rowspan="0">x</td></table>',
+    "<table><tbody><tr><td>x</td></tr></tbody></table>",
+  ],
 ])("removes %s", (_, html, expected) => expect(sanitizeHTML(html)).toBe(expected));
 
 test.each([
@@ -111,6 +116,16 @@ test("very long words are divided between characters", () => {
   expect(pieces.some((piece) => /^[\p{M}\u{dc00}-\u{dfff}]|[\ud800-\udbff]$/u.test(piece))).toBe(
     false,
   );
+});
+
+/** Each row has all columns. */
+test("a table doesn't have thousands of rows and of columns", () => {
+  const page = document.createElement("div");
+  const wide = `<tr>${"<td colspan=9 rowspan=9>x".repeat(300)}`;
+  page.innerHTML = sanitizeHTML(`<table>${wide}${"<tr><td>x".repeat(1000)}</table>`);
+  expect(page.querySelectorAll("tr:first-child > td")).toHaveLength(200);
+  expect(page.querySelector("[colspan], [rowspan]")).toBeNull();
+  expect(page.textContent).toBe("x".repeat(1300));
 });
 
 test("long code keeps its lines", () => {

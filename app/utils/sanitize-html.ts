@@ -56,8 +56,8 @@ function cleanStyle(element: HTMLElement): void {
 function preparePurifier(): DOMPurify {
   const purifier = createPurifier(window);
   purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
-    // Larger cells would take long to lay out.
-    if (/span$/.test(attribute.attrName)) attribute.keepAttr = attribute.attrValue.length === 1;
+    // Larger cells would take long to lay out. 0 is the rest of the table.
+    if (/span$/.test(attribute.attrName)) attribute.keepAttr = /^[1-9]$/.test(attribute.attrValue);
     if (!ADDRESS_ATTRIBUTES.has(attribute.attrName)) return;
     const address = attribute.attrValue.replace(IGNORED_IN_ADDRESSES, "");
     const isPicture = element.nodeName === "IMG";

@@ -43,6 +43,7 @@ test.each([
   ["a drawing", "<svg><filter></filter></svg>x", "x"],
   ["an SVG drawing as a picture", '<img src=" data:image/svg+xml,x">', "<img>"],
   ["the picture of an input field", '<input type="image" src="a.png">', '<input type="image">'],
+  ["a very long hint", `<i data-hint="${"x".repeat(3000)}">x</i>`, "<i>x</i>"],
   ["a player", '<audio autoplay src="a.mp3">x</audio>', "<span>x</span>"],
   ["a text field", "<textarea>x</textarea>", "x"],
   [

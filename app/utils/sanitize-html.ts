@@ -58,7 +58,11 @@ function preparePurifier(): DOMPurify {
   purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
     // Larger cells would take long to lay out. 0 is the rest of the table.
     if (/span$/.test(attribute.attrName)) attribute.keepAttr = /^[1-9]$/.test(attribute.attrValue);
-    if (!ADDRESS_ATTRIBUTES.has(attribute.attrName)) return;
+    if (!ADDRESS_ATTRIBUTES.has(attribute.attrName)) {
+      // Hints and descriptions of pictures are drawn as a whole, which takes seconds if they are long.
+      if (attribute.attrValue.length > 2000) attribute.keepAttr = false;
+      return;
+    }
     const address = attribute.attrValue.replace(IGNORED_IN_ADDRESSES, "");
     const isPicture = element.nodeName === "IMG";
     const isForeign = attribute.attrName === "src" && !isPicture;

@@ -74,6 +74,8 @@ function preparePurifier(): DOMPurify {
     }
   });
   purifier.addHook("afterSanitizeAttributes", (element) => {
+    // As in lists of tasks. Nothing can be typed into a message.
+    if (element instanceof HTMLInputElement) element.type = "checkbox";
     if (element instanceof HTMLElement && element.hasAttribute("style")) cleanStyle(element);
   });
   purifier.setConfig(CONFIG);

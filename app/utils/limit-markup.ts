@@ -12,9 +12,9 @@ const LONG = 2000;
 const PIECE =
   /.{1,100}(?:(?<=\s)|$)|[!-\u024f]+|.{1,100}(?![\w\p{M}\p{P}\p{EMod}\u200d])|.{1,100}/gsu;
 
-/** Matches a character of right-to-left scripts such as Hebrew and Arabic. */
+/** Matches characters of right-to-left scripts such as Hebrew and Arabic. */
 export const FROM_THE_RIGHT =
-  /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
+  /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]+/u;
 
 function limitDepth(parent: Element, depth: number): void {
   for (const element of [...parent.children]) {
@@ -23,12 +23,29 @@ function limitDepth(parent: Element, depth: number): void {
   }
 }
 
+/**
+ * Returns whether the direction changes more often than in any real text. Each change takes time to
+ * lay out.
+ */
+const turnsTooOften = (text: string): boolean =>
+  text.split(FROM_THE_RIGHT).length > Math.max(4000, text.length / 4);
+
+/** Shows a text in one direction. */
+function stopTurns(text: Text): void {
+  const line = text.ownerDocument.createElement("bdo");
+  line.dir = "ltr";
+  text.replaceWith(line);
+  line.append(text);
+}
+
 function divideTexts(root: Element): void {
   const { ownerDocument: page } = root;
   const walker = page.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
   while (walker.nextNode()) if (walker.currentNode instanceof Text) texts.push(walker.currentNode);
+  const isTurning = turnsTooOften(root.textContent);
   for (const text of texts) {
+    if (isTurning) stopTurns(text);
     const [first = "", ...rest] = text.data.match(PIECE) ?? [];
     // Lines of code have their own breaks.
     if (rest.length === 0 || text.parentElement?.closest("pre")) continue;

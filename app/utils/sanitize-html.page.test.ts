@@ -120,6 +120,11 @@ test("very long words are divided between characters", () => {
   );
 });
 
+test("only a text whose direction changes all the time is shown in one direction", () => {
+  expect(sanitizeHTML("אa".repeat(10_000))).toContain("<bdo");
+  expect(sanitizeHTML("שלום עולם ".repeat(10_000))).not.toContain("<bdo");
+});
+
 /** Each row has all columns. */
 test("a table doesn't have thousands of rows and of columns", () => {
   const page = document.createElement("div");

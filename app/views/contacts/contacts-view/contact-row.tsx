@@ -6,6 +6,7 @@ import { chatsStore } from "@/core/im/chats-store";
 import { isCurrentUser } from "@/core/profile";
 import { ChatAvatarCommon } from "@/views/chats/chat-avatar";
 import useChatFact from "@/views/chats/use-chat/use-chat-fact";
+import useChatUnreadMessagesCount from "@/views/chats/use-chat/use-chat-unread-messages-count";
 import useMemberFact from "@/views/common/use-member/use-member-fact";
 import useMemberName from "@/views/common/use-member/use-member-name";
 import useRoleName from "@/views/common/use-member/use-role-name";
@@ -26,7 +27,7 @@ function ContactRow({ memberID, tabIndex }: ContactRowProps) {
   const role = useRoleName(useMemberFact(memberID, (member) => member.role));
   const isMe = isCurrentUser(memberID);
   const gid = isMe ? "" : getOne2OneChatGid(memberID);
-  const unreadMessagesCount = useChatFact(gid, (chat) => chat?.unreadMessagesCount ?? 0);
+  const unreadMessagesCount = useChatUnreadMessagesCount(gid);
   const isStarred = useChatFact(gid, (chat) => chat?.star ?? false);
   const isMuteOrHidden = useChatFact(gid, (chat) => chat?.isMuteOrHidden ?? false);
   const isMuted = useChatFact(gid, (chat) => chat?.mute ?? false);

@@ -25,9 +25,7 @@ const staysHere = (key: string): boolean => key.startsWith("local.") || isTempor
 
 /** Null counts as missing. */
 const pick = (values: SettingValues, accept: (key: string) => boolean): SettingValues =>
-  Object.fromEntries(
-    Object.entries(values).filter(([key, value]) => (value ?? null) !== null && accept(key)),
-  );
+  Object.fromEntries(Object.entries(values).filter(([key, value]) => value != null && accept(key)));
 
 /** Callers may modify a returned object and set it again, so an object always counts as changed. */
 const isChange = (held: unknown, value: unknown): boolean =>

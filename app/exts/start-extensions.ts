@@ -19,20 +19,18 @@ async function prepare(extension: Extension): Promise<boolean> {
   return getExt(extension.name) === extension;
 }
 
-/** Draws what depends on the code again, such as the app's view and its items on the navbar. */
-function announce(extension: Extension, isStarted: boolean): boolean {
+async function start(extension: Extension, run: () => boolean): Promise<boolean> {
+  const isStarted = (await prepare(extension)) && run();
+  // The app's view and its items on the navbar need the code.
   if (isStarted) triggerExtensionChange(extension);
   return isStarted;
 }
 
 /** Runs the code of an extension with the client's start. Returns false if it doesn't have to. */
-export async function attachExtension(extension: Extension): Promise<boolean> {
-  return (await prepare(extension)) && announce(extension, extension.attach());
-}
+export const attachExtension = (extension: Extension): Promise<boolean> =>
+  start(extension, () => extension.attach());
 
 /** Runs the code of an extension while the client is running. Does nothing if that needs a restart. */
 export async function startExtension(extension: Extension): Promise<void> {
-  if (extension.canStartNow && (await prepare(extension))) {
-    announce(extension, extension.hotAttach());
-  }
+  if (extension.canStartNow) await start(extension, () => extension.hotAttach());
 }

@@ -1,8 +1,8 @@
 /** Colours code in a worker. If it hangs, it is ended, and the text stays plain. */
 import type { Answer, Task } from "./worker";
 
-/** Seconds without an answer after which the worker is ended. */
-const PATIENCE = 2;
+/** Seconds without an answer after which the worker is ended. Slow computers need some for a part. */
+const PATIENCE = 5;
 
 const hopeless = new Set<string>();
 let worker: Worker | undefined;

@@ -3,7 +3,7 @@
  * yet. It is saved in the account's database and restored after a restart, a reload or a change of
  * account.
  */
-import { onInitedDatabase, onLostDatabase, writeToDatabase } from "@/core/db";
+import { db, onInitedDatabase, onLostDatabase, writeToDatabase } from "@/core/db";
 import { type CommonChange, changeCommonData, getCommonDataRows } from "@/core/db/common-data";
 import type { RawValues } from "@/core/db/entity";
 import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
@@ -61,12 +61,14 @@ export class UnsentWords {
     try {
       await this.files.open(identify);
       const saved = await getCommonDataRows(TYPES);
-      // If the browser has emptied the database, the files are copied back into it.
-      const rows = saved.length > 0 ? saved : await this.files.read();
+      // If the browser has lost the database, the files are copied into the new one. Otherwise they
+      // may still contain what was sent just before a crash.
+      const isLost = db.database?.isNew && saved.length === 0;
+      const rows = isLost ? await this.files.read() : saved;
       if (identify !== this.identify) return;
       this.load(rows);
       this.files.replaceAll(rows);
-      if (saved.length === 0) this.saveAll();
+      if (isLost) this.saveAll();
     } catch (error) {
       console.error("The drafts and unsent messages can't be read.", error);
     }

@@ -74,6 +74,7 @@ test("a sent draft is stored as an unsent message at the same time, until the se
   const { type } = openBox("a");
   type(line("hello"));
   expect(await readSaved("Draft")).toHaveLength(1);
+  await saveWaitingRows();
   type();
   await sendTextMessage("hello", { gid: "a" });
   expect(await readSaved("Draft")).toEqual([]);
@@ -86,6 +87,14 @@ test("a sent draft is stored as an unsent message at the same time, until the se
   expect(await readSaved("UnsentMessage")).toHaveLength(1);
   push("messageSend", { ...copy, cgid: "a" });
   expect(await readSaved("UnsentMessage")).toEqual([]);
+
+  // A crash now leaves the files as they were.
+  unsentWords.files.unsaved.clear();
+  const { identify = "" } = getCurrentUser() ?? {};
+  await enter();
+  await initUserDatabase(identify);
+  list({ gid: "a" });
+  expect(openBox("a").box.read()).toEqual([]);
 });
 
 test("if the database has lost its content, drafts and unsent messages are written again from memory", async () => {

@@ -276,8 +276,11 @@ export function createWindowOperations(
     }
   });
 
-  /** Centres a window on its monitor. New windows open on the monitor of the active window. */
-  async function findCenter(id: number): Promise<number[]> {
+  /**
+   * Returns the place in the middle of a window's monitor, and shrinks a larger window. New windows open
+   * on the monitor of the active window.
+   */
+  async function fitIntoMonitor(id: number): Promise<number[]> {
     const [neighbour = 0] = held.has(id) ? await x.readNumbers(root, "_NET_ACTIVE_WINDOW") : [id];
     const [{ monitors }, near, { width, height }] = await Promise.all([
       readDesktop(),
@@ -299,7 +302,7 @@ export function createWindowOperations(
   }
 
   async function findPlace(id: number, position: SizeLimits["position"]): Promise<number[]> {
-    if (position === "center") return findCenter(id);
+    if (position === "center") return fitIntoMonitor(id);
     return position ? scale(id, position.x, position.y) : [0, 0];
   }
 
@@ -458,7 +461,7 @@ export function createWindowOperations(
 
     centerWindow: async (id: number) => {
       if (held.has(id)) return;
-      const [left = 0, top = 0] = await findCenter(id);
+      const [left = 0, top = 0] = await fitIntoMonitor(id);
       client.ConfigureWindow(id, { x: left, y: top });
     },
   };

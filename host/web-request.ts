@@ -57,7 +57,7 @@ const resourceTypes: Record<string, string> = {
  */
 export const otherHosts = [
   "https://*",
-  // With a user's name, and below other domains.
+  // Addresses with a user name, and subdomains that begin with an underscore.
   "http://*@*",
   "http://_*.*.*",
   ...Array.from("abcdefghijklmnopqrstuvwxyz0123456789-[", (first) => `http://${first}*`),

@@ -93,7 +93,7 @@ class Engine {
     // A second launch with the same profile passes the address to the running browser.
     const args = [`--user-data-dir=${this.#profile}`, "--test-type", `--app=${url}`];
     if (process.getuid?.() === 0) args.push("--no-sandbox");
-    // If this process is killed meanwhile, the launch becomes a browser. It ends without its pipes.
+    // If the running browser ends meanwhile, this one replaces it. Its pipes end it with this process.
     args.push("--remote-debugging-pipe");
     const messenger = spawn(findBrowser(), args, {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
@@ -113,7 +113,7 @@ class Engine {
     try {
       await this.#launch(url);
     } catch (error) {
-      // If the browser has ended, its own words say more.
+      // If the browser has ended, its own error message is reported first.
       await this.#exit;
       this.#handlers?.onLost(error instanceof Error ? error.message : String(error));
       throw error;

@@ -56,7 +56,7 @@ async function moveTo(place: string, { guid, stored }: Download): Promise<void> 
 
 async function tellFailure(title: string, error: Error): Promise<void> {
   reportFailure(error);
-  // When the program ends, it has no windows any more. The page's own window may be closed earlier.
+  // Not while the program ends. Has no parent, because the page's window may be closed already.
   if (BrowserWindow.getAllWindows().length === 0) return;
   await showMessageBox(null, { title, message: error.message });
 }

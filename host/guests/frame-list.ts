@@ -58,7 +58,7 @@ export class FrameList {
     );
     session.on("Page.frameNavigated", ({ frame: { id, url, unreachableUrl } }) => {
       frames.set(id, { url: unreachableUrl ?? url, origin: "" });
-      // Other pages belong to the one that has created them.
+      // Pages without an address, such as "about:blank", belong to the one that has created them.
       if (unreachableUrl !== undefined || !/^https?:/.test(url) || url.startsWith(EMPTY_PAGES))
         return;
       this.#shown.set(id, (this.#shown.get(id) ?? new Set()).add(new URL(url).origin));

@@ -9,12 +9,12 @@ const isUsable = (element: Element): boolean =>
   element.checkVisibility({ visibilityProperty: true }) &&
   !element.matches(":disabled");
 
-/** The heading of a group, and the tab of the page that is shown instead. */
+/** For lists that become empty: the heading of their group, or the tab of the page that is shown. */
 const LEADERS = ".heading [aria-expanded], nav [aria-current=page]";
 
 /** Returns the elements that can take the focus, the best one first. */
 function listHeirs(element: Element): Element[] {
-  // A list's last row can load more, and then has another kind of its own.
+  // The row that loads more of a list begins with another class.
   const kind = element.matches(".item") ? "item" : element.classList[0];
   const { nextElementSibling: next, previousElementSibling: previous } = element;
   const rows = [next, previous].filter((row) => kind && row?.classList.contains(kind));

@@ -222,7 +222,7 @@ export function createChatMenu(context: MenuContext): MenuEntries {
     const url = `krt://confirmJoinPublicChat/${encodeURIComponent(gid ?? "")}`;
     return gid ? [{ id: "joinPublicGroup", label: lang.string("chat.create.join"), url }] : [];
   }
-  // Packages add their items later. They get the record, too.
+  // Packages create their items afterwards, from the same context.
   context.chat = chat;
   const { menuType, viewType } = context;
   const isOpen = !chat.isDismissed && !chat.isRobot && !chat.isArchived;
@@ -244,7 +244,7 @@ export function createChatMenu(context: MenuContext): MenuEntries {
     isOpen &&
       menuType === ChatMenuType.recents && {
         label: lang.string("chat.toolbar.freeze"),
-        // The list also shows the open chat if it was removed before.
+        // Always true, because the open chat stays in the list after it was removed.
         click: () => void perform(() => toggleFreezeChat(chat, true)),
       },
   ];

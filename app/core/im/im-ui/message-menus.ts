@@ -368,7 +368,7 @@ export function createMessageMenu(context: MenuContext): MenuEntries {
   const { message: given, params } = context;
   const message = findMessage({ message: given ?? (Number(params?.[0]) || null) });
   if (!message) return [];
-  // Packages add their items later. They get the record, too.
+  // Packages create their items afterwards, from the same context.
   context.message = message;
   const createContentMenu = findByContentType(CONTENT_MENUS, message.contentType);
   return joinMenus(

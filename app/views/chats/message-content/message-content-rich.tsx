@@ -28,7 +28,7 @@ const mayBeHigh = (content: string): boolean =>
   HTML_OR_PICTURE.test(content) ||
   content.split("\n", MANY_LINES + 1).length > MANY_LINES;
 
-/** Texts whose beginning is drawn at first. Most of them are higher than the stylesheet allows. */
+/** Whether only the beginning is drawn at first. Most such texts are higher than the limit. */
 const isHigh = (text: string): boolean =>
   text.length > 100_000 || text.split("\n", 1001).length > 1000;
 

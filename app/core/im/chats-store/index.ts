@@ -216,9 +216,13 @@ export class ChatsStore extends ListedChats {
 
   /** Updates the names of chats without a name of their own. */
   renameUnnamed(): void {
-    const chats = this.filter(({ hasDefaultName }) => hasDefaultName);
-    for (const chat of chats) nameUnnamed(chat);
-    this.store(chats);
+    const unnamed = this.filter(({ hasDefaultName }) => hasDefaultName);
+    const changed = unnamed.filter((chat) => {
+      const { name } = chat;
+      nameUnnamed(chat);
+      return chat.name !== name;
+    });
+    if (changed.length > 0) this.store(changed);
   }
 
   /**

@@ -55,6 +55,7 @@ import {
   queryMessagesFromDatabase,
 } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
+import { beginDrawing } from "@/core/im/drawn-messages";
 import { chatTypingChannel } from "@/core/im/im-chat-typing";
 import { isWindowOpenAndFocused, onWindowFocusChange } from "@/core/im/opened-chat";
 import { lang } from "@/core/lang";
@@ -81,6 +82,7 @@ import { fillChathistoryAPI } from ".";
 
 export const ownMembers = {
   Lang: lang,
+  beginDrawing,
   chatMessagesListStore,
   chatMessagesStore,
   chatTypingChannel,

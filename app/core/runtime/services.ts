@@ -9,7 +9,7 @@ import { startActiveChat } from "@/core/im/chat-active-state";
 import { startChatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { startChatMessagesStore } from "@/core/im/chat-messages-store";
 import { startChatsStore } from "@/core/im/chats-store";
-import { startDrawnChats } from "@/core/im/drawn-chats";
+import { startDrawnMessages } from "@/core/im/drawn-messages";
 import { startFileTransfers } from "@/core/im/file-transfers";
 import { startChatTyping } from "@/core/im/im-chat-typing";
 import { startIMServer } from "@/core/im/im-server";
@@ -45,7 +45,7 @@ export const startServices = (): Stop =>
   asStop(
     startStores(),
     startAccountFiles(),
-    startDrawnChats(),
+    startDrawnMessages(),
     startActiveChat(),
     startNotice(),
     startChatTyping(),

@@ -7,6 +7,7 @@ import {
   findByContentType,
   isNotificationMessage,
 } from "@/core/im/chat-message/kinds";
+import { beginDrawing } from "@/core/im/drawn-messages";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser } from "@/core/profile";
@@ -177,6 +178,7 @@ export function linkMentionsInText(html: string, plain = false): string {
 }
 
 function renderText(message: ChatMessage, content: string): string {
+  if (!beginDrawing(message)) return escapeHTML(content);
   const plain = config.ui["chat.denyShowMemberProfile"];
   if (message.isShownAsWritten) {
     const write = (text: string): string =>

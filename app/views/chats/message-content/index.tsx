@@ -1,7 +1,9 @@
 import { memo, type ReactElement } from "react";
 import ErrorBoundary from "@/components/error-boundary";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { type ByContentType, findByContentType } from "@/core/im/chat-message/kinds";
+import { cutText } from "@/utils/cut-text";
 import { classes } from "@/utils/html-helper";
 import MessageContentCode from "./message-content-code";
 import MessageContentEmotion from "./message-content-emotion";
@@ -65,8 +67,23 @@ function chooseView(props: MessageContentDispatcherProps): ReactElement {
   return draw(shared, props);
 }
 
+function Letters({ message }: MessageContentDispatcherProps) {
+  const text = message.isTextContent ? message.content : message.codeContent?.code;
+  const parts = cutText(text ?? chathistoryAPI.getChatMessageSummaryText(message));
+  return (
+    <div className="app-message-content">
+      {parts.map((part) => (
+        <span key={part.start} className="app-message-lines">
+          {part.text}
+        </span>
+      ))}
+    </div>
+  );
+}
+
 /** A component of its own, so that the error boundary also catches errors of `chooseView`. */
-const ChosenContent = (props: MessageContentDispatcherProps): ReactElement => chooseView(props);
+const ChosenContent = (props: MessageContentDispatcherProps): ReactElement =>
+  chathistoryAPI.beginDrawing(props.message) ? chooseView(props) : <Letters {...props} />;
 
 /** Content of a message, in the view for its type. */
 function MessageContent(props: MessageContentDispatcherProps) {

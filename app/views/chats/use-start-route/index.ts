@@ -1,7 +1,6 @@
 import { useEffect, useReducer } from "react";
 import { type Chat, createOne2OneChatGid } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
-import { isFatal } from "@/core/im/drawn-chats";
 import { getCurrentUserID } from "@/core/profile";
 import Routes from "@/views/common/routes";
 
@@ -16,10 +15,8 @@ function findGid(named: string): string | undefined {
 
 function findChatToStart(): string | undefined {
   const unread = chatsStore.getLastChatWithUnreadMessages();
-  if (unread && !isFatal(unread.gid)) return unread.gid;
-  const recents = chatsStore
-    .getRecentChats({ maxRecentTime: 0 })
-    .filter(({ gid }) => !isFatal(gid));
+  if (unread) return unread.gid;
+  const recents = chatsStore.getRecentChats({ maxRecentTime: 0 });
   // Chats that were never opened only have the time of their last message.
   const openedAt = (chat: Chat): number => chat.$get("lastAccessTime") ?? 0;
   const [latest] = recents.sort(

@@ -205,12 +205,11 @@ export class Extension extends PackageRecord implements CheckedExtension {
     this.removeError(LOAD_ERROR);
     this.isLoading = true;
     this.markStarted();
+    noteStart(this);
     try {
-      noteStart(this, () => {
-        this.loadedModule = this.evaluate(mainFile);
-        this.tryCallModuleMethod("onAttach", this.proxy);
-        this.registerOperations(this.loadedModule);
-      });
+      this.loadedModule = this.evaluate(mainFile);
+      this.tryCallModuleMethod("onAttach", this.proxy);
+      this.registerOperations(this.loadedModule);
     } finally {
       this.isLoading = false;
     }
@@ -286,10 +285,8 @@ export class Extension extends PackageRecord implements CheckedExtension {
 
   /** Notifies code that starts after the client of what it has missed. */
   catchUp(): void {
-    noteStart(this, () => {
-      this.tryCallModuleMethod("onReady", this.proxy);
-      if (Extension.user) this.tryCallModuleMethod("onUserLogin", Extension.user.proxy);
-    });
+    this.tryCallModuleMethod("onReady", this.proxy);
+    if (Extension.user) this.tryCallModuleMethod("onUserLogin", Extension.user.proxy);
   }
 
   /** Stops the extension's code and removes what it has registered. */

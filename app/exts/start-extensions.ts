@@ -3,6 +3,7 @@ import type { Extension } from "./base-extension";
 import { getExt, triggerExtensionChange } from "./exts";
 import { BUILT_IN_MAIN_FILE } from "./package-record";
 import { loadExtensionAPIs } from "./register-extension-api";
+import { waitForTurn } from "./unfinished-starts";
 import { readCodeAhead } from "./vext";
 
 /**
@@ -16,6 +17,7 @@ async function prepare(extension: Extension): Promise<boolean> {
     await loadExtensionAPIs(extension);
     await readCodeAhead([mainFile]);
   }
+  await waitForTurn(extension);
   return getExt(extension.name) === extension;
 }
 

@@ -3,11 +3,12 @@ import { expect, test, vi } from "vitest";
 import { createExtension } from "./extension";
 import { triggerExtensionChange } from "./exts";
 import { setExtensionEnabled } from "./manager";
+import { startExtension } from "./start-extensions";
 import { connectTestRuntime } from "./testing/runtime";
 
 const readNote = () => JSON.parse(localStorage.getItem("EXTENSIONS::starting") ?? "{}");
 
-test("a package after whose start the window hung stays off until it is enabled or updated", async () => {
+test("a package whose start hung twice stays off until it is enabled or updated", async () => {
   vi.spyOn(console, "log").mockReturnValue();
   const notes: unknown[] = [];
   const run = () => {
@@ -30,14 +31,13 @@ test("a package after whose start the window hung stays off until it is enabled 
   const company = create("company", "1", { md5: "a1" }, { remote: true, remoteLoaded: true });
   const all = [stuck, updated, company, create("again", "1")];
   triggerExtensionChange(all, "add");
-  expect(all.map((extension) => extension.hotAttach())).toEqual([false, true, false, true]);
+  for (const extension of all) await startExtension(extension);
   const off = { stuck: "1", company: "a1" };
   expect(notes).toEqual([
-    { ...off, updated: "2", again: "1?" },
-    { ...off, updated: "2?", again: "1" },
+    { ...off, updated: "2?", again: "1?" },
+    // If the window hung now, only this package would stay off.
+    { ...off, again: "1" },
   ]);
-  // Until the window has responded for a while. After the second time, the package would stay off.
-  expect(readNote()).toEqual({ ...off, updated: "2?", again: "1" });
   await vi.waitFor(() => expect(readNote()).toEqual(off), 10_000);
 
   setExtensionEnabled(stuck);

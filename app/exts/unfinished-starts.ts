@@ -1,9 +1,9 @@
 /**
- * Saves which packages are being started. If the window hangs then, they stay off after the next start
- * of the client. Otherwise nobody could reach the list of extensions.
+ * Saves which packages are being started. If the window hangs then, twice in a row, they stay off.
+ * Otherwise nobody could reach the list of extensions.
  */
+import { delay } from "@/utils/delay";
 import { isRecord } from "@/utils/is-record";
-import { QuietTimer } from "@/utils/quiet-timer";
 import { getStoreItem, setStoreItem } from "@/utils/store";
 
 interface StartingPackage {
@@ -14,15 +14,9 @@ interface StartingPackage {
 }
 
 const KEY = "EXTENSIONS::starting";
-/**
- * Time in milliseconds for which the window has to respond after the last start, because the first
- * tasks of the code may never end, either.
- */
+/** Time until a start counts as finished, in milliseconds. The first tasks of the code may hang, too. */
 const TRIAL = 1000;
-/**
- * Added to the version during that time. Somebody may just end the client then, so the package only
- * stays off if it happens twice in a row.
- */
+/** Added to the version the first time, because somebody may just have ended the client. */
 const DOUBT = "?";
 
 const versionOf = ({ version = "", md5 = version }: StartingPackage): string => md5;
@@ -50,7 +44,7 @@ function save(name: string, version?: string): void {
   }
 }
 
-/** Whether the client hung the last time this version was started. */
+/** Whether the window hung the last two times this version was started. */
 export const hasUnfinishedStart = (extension: StartingPackage): boolean =>
   getUnfinished()[extension.name] === versionOf(extension);
 
@@ -61,28 +55,22 @@ export function forgetUnfinishedStart({ name }: StartingPackage): void {
   save(name);
 }
 
-/** Names of the packages that this page has just started. */
-const onTrial = new Set<string>();
+/** Whether the window hung the last time this version was started, but not the time before. */
+const isInDoubt = (extension: StartingPackage): boolean =>
+  getUnfinished()[extension.name] === versionOf(extension) + DOUBT;
 
-const trial = new QuietTimer(
-  () => {
-    for (const name of onTrial) save(name);
-    onTrial.clear();
-  },
-  { pause: TRIAL },
-);
+/** Resolves when the latest start counts as finished. */
+let latestStart: Promise<void> | undefined;
 
-/** Runs a part of a package's start. */
-export function noteStart<Result>(extension: StartingPackage, run: () => Result): Result {
+/** Packages in doubt start one after the other, so that only the one that hangs stays off. */
+export async function waitForTurn(extension: StartingPackage): Promise<void> {
+  if (isInDoubt(extension)) await latestStart;
+}
+
+/** Must be called before the code of a package runs. */
+export function noteStart(extension: StartingPackage): void {
   const { name } = extension;
   const version = versionOf(extension);
-  const isSecondTime = getUnfinished()[name] === version + DOUBT;
-  save(name, version);
-  onTrial.add(name);
-  trial.restart();
-  try {
-    return run();
-  } finally {
-    if (!isSecondTime) save(name, version + DOUBT);
-  }
+  save(name, isInDoubt(extension) ? version : version + DOUBT);
+  latestStart = delay(TRIAL).then(() => save(name));
 }

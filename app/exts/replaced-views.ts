@@ -80,16 +80,22 @@ function getReplacements(extension: Extension): Replacements {
 export function startReplacedViews(): Stop {
   const update = (): void => {
     const offered: Replacements = Object.assign({}, ...getExts().map(getReplacements));
-    if (!isSameValue(offered, globalThis.replaceViews ?? {})) changeReplacements(offered);
+    if (isSameValue(offered, globalThis.replaceViews ?? {})) return;
+    // A field that is created again is empty, and the next letters would go to the send box.
+    if (document.activeElement?.matches("input, textarea")) {
+      document.addEventListener("focusout", updateSoon, { once: true });
+    } else changeReplacements(offered);
   };
   const timer = new QuietTimer(update, { pause: START_PAUSE });
+  const updateSoon = (): void => timer.restart();
   return asStop(
     codeChanges.add(({ hasReplaceViews }) => {
-      if (hasReplaceViews) timer.restart();
+      if (hasReplaceViews) updateSoon();
     }),
     // During a login, nothing is permitted yet.
     onSwapUser(update),
     onUserLogin(update),
     () => timer.cancel(),
+    () => document.removeEventListener("focusout", updateSoon),
   );
 }

@@ -4,7 +4,7 @@ import ".";
 import { draw, stage } from "@tests/stage";
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import replaceable, { ReplaceableViews } from "@/components/replaceable";
 import { createUser, emitUserLoginEvent, setCurrentUser } from "@/core/profile";
 import { Member } from "@/core/profile/member";
@@ -58,7 +58,7 @@ async function install(name: string, code: string, more: object = {}) {
   return saveInstalledExtension(extension);
 }
 
-test("views that are shown change over with a package", async () => {
+test("views that are shown change over with a package, but not while somebody fills in a field", async () => {
   for (const method of ["log", "error"] as const) vi.spyOn(console, method).mockReturnValue();
   const extension = await install("team", CODE);
   const hot = await install("hot", 'exports.replaceViews = { "views/test/Note": () => "hot" }', {
@@ -76,13 +76,19 @@ test("views that are shown change over with a package", async () => {
       <StatusDot status="busy" />
     </ReplaceableViews>,
   );
+  const field = page.getByPlaceholder("Note");
+  await field.fill("Call ");
   const user = setCurrentUser(createUser({ server: "https://a.b", account: "mia" }));
   user.permissions = ["@L6"];
   user.status = "online";
   emitUserLoginEvent("login", user, null, false);
 
+  await expect.poll(() => extension.isModuleLoaded).toBe(true);
+  await userEvent.keyboard("Jonas back at nine");
+  await expect.element(field).toHaveValue("Call Jonas back at nine");
+  await userEvent.tab();
   await expect.element(page.getByText("By Tom", { exact: true })).toBeVisible();
-  await page.getByPlaceholder("Note").fill("Call at nine");
+  await field.fill("Call at nine");
   await page.getByRole("button", { name: "Save “Call at nine”" }).click();
   await page.getByRole("button", { name: "Save for all" }).click();
   expect(save.mock.calls).toEqual([[author], [author]]);

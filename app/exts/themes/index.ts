@@ -30,7 +30,7 @@ function readChoice(): ThemeChoice {
 
 function findTheme({ extension, name }: ThemeChoice): Theme | undefined {
   const found = getThemeExt(extension);
-  const isUsable = found && !found.disabled && (!found.isRemote || found.isRemoteLoaded);
+  const isUsable = found && !found.disabled && found.isComplete;
   return isUsable ? found.getTheme(name) : undefined;
 }
 

@@ -55,7 +55,7 @@ function ExtensionDetail({
     if (isGone) onRequestClose?.();
   }, [isGone, onRequestClose]);
   const readme = useReadme(extension);
-  const { name, displayName, type, description, needRestart, isRemote, isRemoteLoaded } = extension;
+  const { name, displayName, type, description, needRestart, isComplete } = extension;
   return (
     <div
       {...rest}
@@ -79,8 +79,7 @@ function ExtensionDetail({
         <Facts extension={extension} />
         {description && <p>{description}</p>}
         <ExtensionRights extension={extension} title={lang.string("exts.details.permissions")}>
-          {/* Before a package has arrived, nobody knows. */}
-          {(!isRemote || isRemoteLoaded) && <p>{lang.string("exts.details.nopermissions")}</p>}
+          {isComplete && <p>{lang.string("exts.details.nopermissions")}</p>}
         </ExtensionRights>
         <OffReason extension={extension} />
         <Actions extension={extension} close={() => onRequestClose?.()} />

@@ -20,8 +20,8 @@ const SHORT_LOAD = 50;
 
 function DownloadState({ extension }: { extension: Extension }) {
   const [lang] = useLang();
-  const { isRemote, isRemoteLoaded, loadRemoteFailed, downloadProgress } = extension;
-  if (!isRemote || isRemoteLoaded) return null;
+  const { isComplete, loadRemoteFailed, downloadProgress } = extension;
+  if (isComplete) return null;
   if (loadRemoteFailed) {
     return (
       <span className="label danger" title={extension.getError("download") ?? undefined}>

@@ -3,7 +3,6 @@ import { createCancellableEvent } from "./cancellable-event";
 import { hostPrefix } from "./channel/messages";
 import type { EngineSession } from "./engine/connection";
 import { type FrameOwner, followFrames } from "./frames";
-import { EMPTY_PAGES } from "./guests/frame-list";
 import { describeWindowRequest } from "./page-contents";
 import type { WebContents } from "./web-contents";
 
@@ -19,7 +18,7 @@ export interface EmbeddedPage extends FrameOwner {
  * First address of an embedded page's frame, followed by the page's id. The main process answers it
  * with an empty page, so that the frame has a debugging session before it loads anything else.
  */
-const EMPTY_PAGE = `${EMPTY_PAGES}embedded/`;
+const EMPTY_PAGE = "http://127.0.0.1:9/tavrix/embedded/";
 
 /** In an inactive window, no frame gets the focus. */
 const FOCUS_TIME = 1000;

@@ -25,9 +25,8 @@ async function continueRequest(
   const page = window ?? pages.find((other) => other.frameList.listAround(frameId).length > 0);
   // For cookies, the application's own pages are another site, as in Electron.
   const around = window ? [window.getURL()] : (page?.frameList.listAround(frameId) ?? []);
-  const shown = page?.frameList.listShown(frameId);
   const { Cookie: cookies } = request.headers;
-  const isOwn = cookies === undefined || (await sites).isFromSameSite(paused, around, shown);
+  const isOwn = cookies === undefined || (await sites).isFromSameSite(paused, around);
   const allowed = isOwn ? (cookies ?? "") : await omitLogins(request);
   const Cookie = chooseCookies(allowed, page instanceof Guest ? page.cookiePrefix : null);
   // Without this header, even an empty one, the browser would send all cookies.

@@ -14,14 +14,9 @@ interface SessionFrames {
   readonly parents: Map<string, string>;
 }
 
-/** Start of the addresses that the main process answers. These pages send no requests. */
-export const EMPTY_PAGES = "http://127.0.0.1:9/tavrix/";
-
 export class FrameList {
   /** Frames of other sites have sessions of their own. */
   readonly #sessions = new Map<EngineSession, SessionFrames>();
-  /** The origins that each frame has shown, by its id. */
-  readonly #shown = new Map<string, Set<string>>();
 
   get frames(): ListedFrame[] {
     return [...this.#sessions.values()].flatMap(({ frames }) => [...frames.values()]);
@@ -38,11 +33,6 @@ export class FrameList {
     return own === undefined ? [] : [own, ...around];
   }
 
-  /** Returns the origins of all pages that a frame has shown. */
-  listShown(frameId: string): string[] {
-    return [...(this.#shown.get(frameId) ?? [])];
-  }
-
   follow(session: EngineSession): void {
     const frames = new Map<string, ListedFrame>();
     const parents = new Map<string, string>();
@@ -50,19 +40,14 @@ export class FrameList {
     // The frames inside a page that is left aren't reported one by one.
     session.on("Runtime.executionContextsCleared", () => {
       frames.clear();
-      for (const id of parents.keys()) this.#shown.delete(id);
       parents.clear();
     });
     session.on("Page.frameAttached", ({ frameId, parentFrameId }) =>
       parents.set(frameId, parentFrameId),
     );
-    session.on("Page.frameNavigated", ({ frame: { id, url, unreachableUrl } }) => {
-      frames.set(id, { url: unreachableUrl ?? url, origin: "" });
-      // Pages without an address, such as "about:blank", belong to the one that has created them.
-      if (unreachableUrl !== undefined || !/^https?:/.test(url) || url.startsWith(EMPTY_PAGES))
-        return;
-      this.#shown.set(id, (this.#shown.get(id) ?? new Set()).add(new URL(url).origin));
-    });
+    session.on("Page.frameNavigated", ({ frame: { id, url, unreachableUrl } }) =>
+      frames.set(id, { url: unreachableUrl ?? url, origin: "" }),
+    );
     session.on("Runtime.executionContextCreated", ({ context: { origin, auxData } }) => {
       const url = frames.get(auxData.frameId)?.url ?? "";
       frames.set(auxData.frameId, { url, origin: origin === "://" ? "null" : origin });

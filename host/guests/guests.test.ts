@@ -351,13 +351,23 @@ test("another site can link to a page with a login, but can't use the login itse
     document.head.innerHTML = '<meta name="referrer" content="no-referrer">';
     navigator.sendBeacon("/away");
     addEventListener("pagehide", () => {
-      fetch("${origin}/from-left-page", { mode: "no-cors", credentials: "include", keepalive: true });
+      fetch("${origin}/from-left-page",
+        { method: "POST", mode: "no-cors", credentials: "include", keepalive: true });
     });
     location = "${origin}/from-link";
   }`);
   expect(await readCookies("/from-link")).toBe("lax=1,none=1,script=1,strict=1");
   expect(await readCookies("/from-left-page")).toBe("none=1");
   expect(await readCookies("/from-redirect")).toBe("none=1");
+
+  // Many pages hide their address, also from their own site.
+  await runInside(`{
+    document.head.innerHTML = '<meta name="referrer" content="no-referrer">';
+    fetch("/read-own");
+    fetch("/change-own", { method: "POST" });
+  }`);
+  for (const path of ["/read-own", "/change-own"])
+    expect(await readCookies(path)).toBe("lax=1,none=1,script=1,strict=1");
 
   // Messages in the application's own page contain pictures from anywhere.
   await runInPage(`new Image().src = "${origin}/from-message"`);

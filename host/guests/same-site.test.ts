@@ -19,6 +19,15 @@ test.each<[string, boolean, string, string, string, Record<string, string>, stri
   ],
   ["a page that is left for this site", false, "Ping", "POST", api, { Origin: other }, [own]],
   ["a page that hides its address", true, "Image", "GET", api, {}, [own]],
+  [
+    "a page that hides its address and is left",
+    false,
+    "Ping",
+    "POST",
+    api,
+    { Origin: "null" },
+    [own],
+  ],
   ["another site that hides its address", false, "Image", "GET", api, {}, [other]],
   ["a page without an origin", false, "XHR", "POST", api, { Origin: "null", Referer: own }, [own]],
   ["a page that has been closed", false, "Image", "GET", api, {}, []],
@@ -38,12 +47,4 @@ test.each<[string, boolean, string, string, string, Record<string, string>, stri
 ])("%s: %s", (_, isSame, resourceType, method, url, headers, addresses) => {
   const request = { method, url, headers };
   expect(isFromSameSite({ request, resourceType }, addresses)).toBe(isSame);
-});
-
-test.each([
-  ["Ping", false],
-  ["Document", true],
-])("a hidden sender can be a page that was left: %s", (resourceType, isSame) => {
-  const request = { method: "POST", url: api, headers: { Origin: "null" } };
-  expect(isFromSameSite({ request, resourceType }, [own], [other, own])).toBe(isSame);
 });

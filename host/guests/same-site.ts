@@ -11,21 +11,18 @@ const findSite = (address: string): string =>
  * Also returns true for links from other sites, which lead to pages where the user is logged in.
  *
  * @param addresses are those in the frame that sends the request and in the frames around it
- * @param shown are those of all pages that the frame has shown
  */
 export function isFromSameSite(
   { request, resourceType }: Pick<PausedRequest, "request" | "resourceType">,
   [own = "", ...around]: readonly string[],
-  shown: readonly string[] = [],
 ): boolean {
   const { method, url, headers } = request;
   if (resourceType === "Document" && method === "GET" && around.length === 0) return true;
   const { Origin: origin = "", Referer: referrer = "" } = headers;
-  // Pages can ask the browser not to send their address.
-  const isHidden = !referrer && (!origin || origin === "null");
-  // Other requests go on when their page has been left, and then seem to come from the next page.
-  const hidden = resourceType === "Document" ? [own] : [own, ...shown];
-  const senders = isHidden ? hidden : [origin || referrer];
+  // Pages can hide their address. The last requests of such a page then seem to come from the page that
+  // follows it. Those without an origin change nothing and are as harmless as a link.
+  const isHidden = !referrer && (!origin || (origin === "null" && resourceType === "Document"));
+  const sender = isHidden ? own : origin || referrer;
   const site = findSite(url);
-  return [...senders, ...around].every((address) => findSite(address) === site);
+  return [sender, ...around].every((address) => findSite(address) === site);
 }

@@ -21,15 +21,13 @@ export function chooseCookies(header: string, prefix: string | null): string {
   const cookies = header.split("; ");
   const copies = cookies.filter((cookie) => COPY.test(cookie));
   const originals = cookies.filter((cookie) => !COPY.test(cookie));
-  if (prefix === null || copies.length === 0) return originals.join("; ");
+  if (prefix === null) return originals.join("; ");
   const known = new Set(copies.map((copy) => copy.replace(COPY, "")));
   const own = copies
     .filter((copy) => copy.startsWith(prefix))
     .map((copy) => copy.slice(prefix.length));
   const chosen = originals.flatMap((cookie) =>
-    own.includes(cookie) || !known.has(cookie)
-      ? [cookie]
-      : own.filter((copy) => readName(copy) === readName(cookie)),
+    known.has(cookie) ? own.filter((copy) => readName(copy) === readName(cookie)) : [cookie],
   );
   return [...new Set(chosen)].join("; ");
 }

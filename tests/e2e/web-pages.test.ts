@@ -238,7 +238,7 @@ test("an HTML file from a chat has no login and can't run commands", async () =>
   await closeWindow(child, page);
 });
 
-test("two accounts can use the company's pages at the same time", async () => {
+test("each account has its own login in the company's pages, also at the same time", async () => {
   const frame = await choosePicture();
   await frame.getByText("logged in").waitFor();
   await application.launchAgain();
@@ -257,6 +257,11 @@ test("two accounts can use the company's pages at the same time", async () => {
   await frame.locator("[data-look='5']").click();
   await expect.poll(() => showsPicture(page)).toBe(true);
   expect(await showsPicture(second)).toBe(false);
+
+  await second.evaluate(() => $server.logout());
+  await logInAs(second, server, "admin");
+  await second.locator(".webview-dialog").waitFor({ state: "detached" });
+  await (await choosePicture(second)).getByText("Logged in at").waitFor();
 });
 
 test("a PDF file has one window, which closes at the logout", async () => {

@@ -1,4 +1,6 @@
 /** Assigns each new page of the browser to a window, and closes pages that no window expects. */
+import { once } from "node:events";
+import { setTimeout as sleep } from "node:timers/promises";
 import { app } from "./app";
 import { BrowserWindow, type BrowserWindowOptions } from "./browser-window";
 import { engine, type NewPage } from "./engine/engine";
@@ -15,6 +17,8 @@ interface AllowedChild {
   options: BrowserWindowOptions;
 }
 const allowedChildren: AllowedChild[] = [];
+
+const PATIENCE = 500;
 
 hostCalls.on("host:open-window", (event: MessageEvent, request: WindowRequest) => {
   const { sender } = event;
@@ -60,7 +64,11 @@ engine.setHandlers({
 function openChild({ opener, request, options }: AllowedChild, page: NewPage) {
   // Without a page, the window would be white, also in a dark theme.
   const window = new BrowserWindow({ ...options, show: false });
-  window.once("ready-to-show", () => window.show());
+  window.webContents.once("dom-ready", async () => {
+    // Pictures and frames in the page can take for ever.
+    await Promise.race([once(window, "ready-to-show"), sleep(PATIENCE)]);
+    window.show();
+  });
   window.attach(page, request.url).catch((error) => console.error("A child window:", error));
   opener.emit("did-create-window", window, {
     ...request,

@@ -1,6 +1,10 @@
 import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { writeFileSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { fileURLToPath } from "node:url";
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
 import { findBrowser } from "./engine/program";
 import {
   prepareApplication,
@@ -246,6 +250,20 @@ test("a page can open its own child window and access it, but no other window", 
   await runInPage(child ?? 0, "setTimeout(() => close()), 0");
   await waitUntil("the end of the child", async () => (await countWindows()) === 1);
   expect(await runInPage(id, "child.closed")).toBe(true);
+});
+
+test("a child window appears although a picture in its page never arrives", async () => {
+  const silent = createServer().listen(0, "127.0.0.1");
+  onTestFinished(() => void silent.close());
+  await once(silent, "listening");
+  const { port } = silent.address() as AddressInfo;
+  const page = fileURLToPath(new URL("endless.html", application.pageUrl()));
+  writeFileSync(page, `<img src="http://127.0.0.1:${port}">`);
+  const id = await openWindow();
+  await runInPage(id, 'open("endless.html", "", "width=1") !== null');
+  await waitUntil("the child", () =>
+    app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[1]?.isVisible() ?? false),
+  );
 });
 
 test("edit commands are applied to the page", async () => {

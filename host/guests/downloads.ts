@@ -58,7 +58,8 @@ async function tellFailure(title: string, error: Error): Promise<void> {
   reportFailure(error);
   // Not while the program ends. Has no parent, because the page's window may be closed already.
   if (BrowserWindow.getAllWindows().length === 0) return;
-  await showMessageBox(null, { title, message: error.message });
+  // Without the names of temporary files, which Node.js adds.
+  await showMessageBox(null, { title, message: error.message.replace(/, .*/, "") });
 }
 
 async function ask(download: Download): Promise<void> {

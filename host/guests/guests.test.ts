@@ -541,7 +541,8 @@ test("a message says that a download can't be saved", async () => {
   await embed("/file.bin");
   writeFileSync(join(programs(), "answer"), join(application.folder, "missing", "file"));
   await findDialog(app, (...steps) => use(...steps).toString());
-  expect(await inLastPage(app, "document.body.innerText")).toContain("file.bin");
+  const text = await inLastPage(app, "document.body.innerText");
+  expect(text).toMatch(/^file\.bin\s+ENOENT: no such file or directory\s+OK$/);
   use("key", "Return");
   await waitUntil(
     "the end of the message",

@@ -135,8 +135,12 @@ export class BrowserWindow extends EventEmitter {
     return false;
   }
 
-  /** Takes over the page that the browser has opened for this window. */
-  async attach(page: NewPage, url: string): Promise<void> {
+  /**
+   * Takes over the page that the browser has opened for this window.
+   *
+   * @param drawn delays the window, because it would be white without its page, also in a dark theme
+   */
+  async attach(page: NewPage, url: string, drawn?: Promise<unknown>): Promise<void> {
     this.webContents.attach(page, url);
     const windowId = await this.#findEngineWindow(page);
     if (windowId === null) return;
@@ -149,6 +153,7 @@ export class BrowserWindow extends EventEmitter {
     this.webContents.setView({ width, height, scale });
     this.#xId = id;
     byXId.set(id, this);
+    await drawn;
     this.#giveXWindow(id);
   }
 

@@ -62,14 +62,12 @@ engine.setHandlers({
 });
 
 function openChild({ opener, request, options }: AllowedChild, page: NewPage) {
-  // Without a page, the window would be white, also in a dark theme.
-  const window = new BrowserWindow({ ...options, show: false });
-  window.webContents.once("dom-ready", async () => {
-    // Pictures and frames in the page can take for ever.
-    await Promise.race([once(window, "ready-to-show"), sleep(PATIENCE)]);
-    window.show();
-  });
-  window.attach(page, request.url).catch((error) => console.error("A child window:", error));
+  const window = new BrowserWindow(options);
+  // Pictures and frames in the page can take for ever.
+  const drawn = once(window.webContents, "dom-ready").then(() =>
+    Promise.race([once(window, "ready-to-show"), sleep(PATIENCE)]),
+  );
+  window.attach(page, request.url, drawn).catch((error) => console.error("A child window:", error));
   opener.emit("did-create-window", window, {
     ...request,
     options,

@@ -260,9 +260,14 @@ test("a child window appears although a picture in its page never arrives", asyn
   const page = fileURLToPath(new URL("endless.html", application.pageUrl()));
   writeFileSync(page, `<img src="http://127.0.0.1:${port}">`);
   const id = await openWindow();
-  await runInPage(id, 'open("endless.html", "", "width=1") !== null');
-  await waitUntil("the child", () =>
-    app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[1]?.isVisible() ?? false),
+  await app.run(
+    ({ BrowserWindow }, window) =>
+      new Promise<void>((resolve, reject) => {
+        const contents = BrowserWindow.fromId(window)?.webContents;
+        contents?.once("did-create-window", (child) => child.once("show", () => resolve()));
+        contents?.executeJavaScript('void open("endless.html", "", "width=1")').catch(reject);
+      }),
+    id,
   );
 });
 

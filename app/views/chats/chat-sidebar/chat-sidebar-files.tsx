@@ -1,5 +1,5 @@
 import { type HTMLAttributes, type MouseEvent, memo, useEffect, useMemo, useState } from "react";
-import LateEmojiIcon from "@/components/late-emoji-icon";
+import Icon from "@/components/icon";
 import replaceable from "@/components/replaceable";
 import SearchControl from "@/components/search-control";
 import { showContextMenu } from "@/core/context-menu";
@@ -87,7 +87,7 @@ function ChatSidebarFiles({ cgid, className, children, ...rest }: ChatSidebarFil
         />
       ) : (
         <div className="note -flex-auto">
-          <LateEmojiIcon name=":blowfish:" />
+          <Icon name="file-outline" />
           {lang.string(
             files.length > 0 ? "common.files.findCount.none" : "chat.sidebar.tab.files.noFilesHere",
           )}

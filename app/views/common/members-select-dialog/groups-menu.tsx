@@ -5,6 +5,7 @@ import type { Chat } from "@/core/im/chat";
 import { chatsStore } from "@/core/im/chats-store";
 import { classes } from "@/utils/html-helper";
 import ChatListItem from "@/views/chats/chat-list-item";
+import EmptyNote from "@/views/common/empty-note";
 import { moveBetween } from "@/views/common/row-keys";
 import useLang from "@/views/common/use-lang";
 
@@ -60,6 +61,7 @@ export default function GroupsMenu({ chosen, onChoose }: GroupsMenuProps) {
             );
           }}
         />
+        {groups.length === 0 && <EmptyNote />}
       </div>
     </>
   );

@@ -9,7 +9,7 @@ import type { MessageListProps } from "@/views/chats/message-list";
 import useChatName from "@/views/common/use-chat-name";
 import useLang from "@/views/common/use-lang";
 import ChatMessageContext from "@/views/history/chat-message-context";
-import { type HistorySearch, TIME_RANGES } from "@/views/history/history-search";
+import type { HistorySearch } from "@/views/history/history-search";
 import LoadFailureNote from "@/views/history/load-failure-note";
 import MessagesPane from "@/views/history/messages-pane";
 import type { MessagesSearch } from "@/views/history/use-messages-search";
@@ -79,13 +79,12 @@ function ChatHistorySearch({
   if (searching) return <Spinner className="center-content dock" />;
   if (hasFailed) return <LoadFailureNote reload={searchAgain} />;
   if (!chosen) {
-    const range = TIME_RANGES.find(([value]) => value === timeFilter);
     return (
       <div className="note dock">
         <Icon name="magnify" />
         <strong>{lang.string("chats.history.search.result.noResults")}</strong>
         <span>
-          {name} · {range && lang.string(range[1])}
+          {name} · {lang.string(`time.${timeFilter || "all"}`)}
         </span>
         {lang.string("chats.history.search.result.noResultsTip")}
       </div>

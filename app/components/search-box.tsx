@@ -1,4 +1,5 @@
 import { type UIEvent, useEffect, useId, useMemo, useRef, useState } from "react";
+import lang from "@/core/lang";
 import { classes } from "@/utils/html-helper";
 import { caculateScore } from "@/utils/string-helper";
 import Icon from "./icon";
@@ -153,6 +154,9 @@ export function SearchBox<Value extends string | number>({
               {option.detail && <span className="muted">{option.detail}</span>}
             </div>
           ))}
+          {found.length === 0 && (
+            <div className="note">{lang.string("common.notFoundOptions")}</div>
+          )}
         </div>
       )}
     </div>

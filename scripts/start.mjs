@@ -16,6 +16,7 @@ import { layOutInstallation } from "./run-folder.mjs";
 import { root, setUp } from "./setup.mjs";
 
 const options = process.argv.slice(2);
+const isKit = options.includes("--kit");
 const cache = join(root, ".cache");
 const runningFile = join(cache, "running.json");
 
@@ -78,14 +79,12 @@ async function prepare() {
     display = opened.name;
     console.log(`No display here, so a virtual one was opened: ${display}`);
   }
-  if (!running) {
+  if (!running && !isKit) {
     writeFileSync(runningFile, JSON.stringify({ pid: process.pid, display }));
     stops.unshift(async () => rmSync(runningFile, { force: true }));
-    if (!options.includes("--kit")) {
-      const server = await startServer();
-      stops.unshift(server.stop);
-      configureClient(buildIn, server.address);
-    }
+    const server = await startServer();
+    stops.unshift(server.stop);
+    configureClient(buildIn, server.address);
   }
   return { program, display, stops };
 }
@@ -107,7 +106,8 @@ async function main() {
       ...process.env,
       DISPLAY: display,
       TAVRIX_NODE: process.execPath,
-      ...(options.includes("--kit") && { BROWSER_URL_PARAMS: "ENTRY=kit" }),
+      // Has its own data, so that it opens beside the client and doesn't change its settings.
+      ...(isKit && { BROWSER_URL_PARAMS: "ENTRY=kit", XDG_CONFIG_HOME: join(cache, "kit") }),
     },
   });
   // The client ends first, because its pages need the display until they have saved their data.

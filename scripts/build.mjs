@@ -408,5 +408,5 @@ export async function buildAll({ electron = false } = {}) {
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) {
   const { setUp } = await import("./setup.mjs");
   await setUp("build");
-  await buildAll({ electron: true });
+  await buildAll();
 }

@@ -104,6 +104,17 @@ test("a hidden window loads without appearing, and is later shown in its request
   expect((await desktop.readProperty(xWindow, "_NET_WM_NAME")).data.toString()).toBe("Little page");
 });
 
+test("a window that is larger than its display is made to fit it", async () => {
+  const id = await openWindow({ width: 3000, height: 2000 });
+  const { x, y, width, height } = await app.run(
+    ({ screen }) => screen.getPrimaryDisplay().workArea,
+  );
+  await waitUntil("the smaller window", async () => {
+    const shown = await runInPage(id, "[screenX, screenY, innerWidth, innerHeight]");
+    return String(shown) === String([x, y, width, height]);
+  });
+});
+
 test("the window's state follows the application and the desktop", async () => {
   const id = await openWindow();
   await waitUntil("the focus", async () => (await readEvents(id)).includes("focus"));

@@ -290,14 +290,11 @@ export function createWindowOperations(
     const area = chooseMonitor(monitors, near)?.workArea;
     if (!area) return [0, 0];
     // As in Electron, a centred window fits its display. Otherwise nobody could reach its lower end.
-    if (width > area.width || height > area.height)
-      client.ConfigureWindow(id, {
-        width: Math.min(width, area.width),
-        height: Math.min(height, area.height),
-      });
+    const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) };
+    client.ConfigureWindow(id, size);
     return [
-      area.x + Math.max(0, Math.round((area.width - width) / 2)),
-      area.y + Math.max(0, Math.round((area.height - height) / 2)),
+      area.x + Math.round((area.width - size.width) / 2),
+      area.y + Math.round((area.height - size.height) / 2),
     ];
   }
 

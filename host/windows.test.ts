@@ -105,7 +105,7 @@ test("a hidden window loads without appearing, and is later shown in its request
 });
 
 test("a window that is larger than its display is made to fit it", async () => {
-  const id = await openWindow({ width: 3000, height: 2000 });
+  const id = await openWindow({ width: 3000, height: 2000, minWidth: 2500 });
   const { x, y, width, height } = await app.run(
     ({ screen }) => screen.getPrimaryDisplay().workArea,
   );

@@ -334,11 +334,19 @@ export function createWindowOperations(
 
   async function writeSizeLimits(id: number, chosen: SizeLimits) {
     limits.set(id, chosen);
-    const { width, height } = await x.ask<Rectangle>("GetGeometry", id);
+    const [{ monitors }, { width, height }] = await Promise.all([
+      readDesktop(),
+      x.ask<Rectangle>("GetGeometry", id),
+    ]);
+    const [minWidth = 0, minHeight = 0] = scale(id, ...chosen.minimumSize);
     const hints = buildSizeHints(
       {
         ...chosen,
-        minimumSize: scale(id, ...chosen.minimumSize),
+        // Displays can be smaller.
+        minimumSize: [
+          Math.min(minWidth, ...monitors.map(({ workArea }) => workArea.width)),
+          Math.min(minHeight, ...monitors.map(({ workArea }) => workArea.height)),
+        ],
         maximumSize: scale(id, ...chosen.maximumSize),
       },
       [width, height],

@@ -3,7 +3,6 @@
  * so it only uses modules of Node.js.
  */
 import { spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { withLock } from "./lock.mjs";
@@ -15,7 +14,6 @@ if (process.versions.node.localeCompare("20.19", "en", { numeric: true }) < 0) {
 }
 
 export const root = join(import.meta.dirname, "..");
-const stamp = join(root, "node_modules", ".installed");
 /** Exists if Debian packages couldn't be installed, for example without a network. */
 const failure = join(root, ".cache", "packages-failed");
 
@@ -184,24 +182,25 @@ async function installSystemPackages(purpose) {
   });
 }
 
-function lockFileDigest() {
-  return createHash("sha256")
-    .update(readFileSync(join(root, "package-lock.json")))
-    .digest("hex");
-}
-
-function packagesAreInstalled(digest) {
-  return existsSync(stamp) && readFileSync(stamp, "utf8") === digest;
+/** Also true if npm was called directly, so that a later start needs no network. */
+function packagesAreInstalled() {
+  const installed = join(root, "node_modules", ".package-lock.json");
+  if (!existsSync(installed)) return false;
+  const [wanted, present] = [join(root, "package-lock.json"), installed].map(
+    (file) => JSON.parse(readFileSync(file, "utf8")).packages,
+  );
+  // Optional packages may be meant for other systems.
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) => optional || present[path]?.version === version,
+  );
 }
 
 async function installPackages() {
-  const digest = lockFileDigest();
-  if (packagesAreInstalled(digest)) return;
+  if (packagesAreInstalled()) return;
   await withInstallLock(() => {
-    if (packagesAreInstalled(digest)) return;
+    if (packagesAreInstalled()) return;
     console.log("Installing packages …");
     run("npm", ["ci", "--no-fund", "--no-audit", "--loglevel=error"]);
-    writeFileSync(stamp, digest);
   });
 }
 

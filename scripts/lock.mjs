@@ -16,11 +16,8 @@ function isAbandoned(folder) {
   try {
     return !isRunning(Number(readFileSync(join(folder, "owner"), "utf8")));
   } catch {
-    try {
-      return Date.now() - statSync(folder).mtimeMs > 2000;
-    } catch {
-      return false;
-    }
+    const created = statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
+    return Date.now() - created > 2000;
   }
 }
 

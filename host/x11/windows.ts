@@ -334,18 +334,16 @@ export function createWindowOperations(
 
   async function writeSizeLimits(id: number, chosen: SizeLimits) {
     limits.set(id, chosen);
-    const [{ monitors }, { width, height }] = await Promise.all([
-      readDesktop(),
-      x.ask<Rectangle>("GetGeometry", id),
-    ]);
+    const areas = (await readDesktop()).monitors.map(({ workArea }) => workArea);
+    const { width, height } = await x.ask<Rectangle>("GetGeometry", id);
     const [minWidth = 0, minHeight = 0] = scale(id, ...chosen.minimumSize);
     const hints = buildSizeHints(
       {
         ...chosen,
-        // Displays can be smaller.
+        // Windows must fit every display.
         minimumSize: [
-          Math.min(minWidth, ...monitors.map(({ workArea }) => workArea.width)),
-          Math.min(minHeight, ...monitors.map(({ workArea }) => workArea.height)),
+          Math.min(minWidth, ...areas.map((area) => area.width)),
+          Math.min(minHeight, ...areas.map((area) => area.height)),
         ],
         maximumSize: scale(id, ...chosen.maximumSize),
       },

@@ -34,7 +34,6 @@ function hasFont(pattern) {
 }
 
 const program = (name) => () => findProgram(name) !== null;
-const font = (pattern) => () => hasFont(pattern);
 
 /** Describes the service that shows a desktop's own dialogs. */
 const portal = "/usr/share/dbus-1/services/org.freedesktop.portal.Desktop.service";
@@ -78,7 +77,7 @@ const systemPackages = [
     name: "fonts-noto-color-emoji",
     why: "emoji in names",
     for: everywhere,
-    isThere: font(":lang=und-zsye"),
+    isThere: () => hasFont(":lang=und-zsye"),
   },
   {
     name: "zenity",
@@ -94,7 +93,7 @@ const systemPackages = [
     name: "fonts-inter",
     why: "texts as wide as the tests expect",
     for: ["test"],
-    isThere: font("Inter"),
+    isThere: () => hasFont("Inter"),
   },
   {
     name: "dbus",

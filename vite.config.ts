@@ -136,6 +136,7 @@ export default defineConfig({
           testTimeout: 3 * minutes,
           hookTimeout: 3 * minutes,
           maxWorkers: 4,
+          sequence: { groupOrder: 2 },
         },
       },
       {

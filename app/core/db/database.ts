@@ -146,8 +146,6 @@ export class UserDatabase {
   db: Dexie | null = null;
   /** Whether the database is open, unless the browser has closed it. */
   isInUse = false;
-  /** Whether the database was created, not read from the disk. */
-  isNew = false;
   private opening: Promise<Dexie> | null = null;
   /**
    * The running upgrade. Contains the reason if it is aborted, which the library doesn't report.
@@ -219,10 +217,7 @@ export class UserDatabase {
     });
     const database = await this.opening;
     this.isInUse = true;
-    if (this.isCreated) {
-      this.isNew = true;
-      this.isLost = isKnown(this.identify);
-    }
+    if (this.isCreated) this.isLost = isKnown(this.identify);
     this.isCreated = false;
     remember(this.identify);
     return database;

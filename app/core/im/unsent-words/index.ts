@@ -3,7 +3,7 @@
  * yet. It is saved in the account's database and restored after a restart, a reload or a change of
  * account.
  */
-import { db, onInitedDatabase, onLostDatabase, writeToDatabase } from "@/core/db";
+import { onInitedDatabase, onLostDatabase, writeToDatabase } from "@/core/db";
 import { type CommonChange, changeCommonData, getCommonDataRows } from "@/core/db/common-data";
 import type { RawValues } from "@/core/db/entity";
 import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
@@ -18,7 +18,9 @@ import { RowFiles } from "./row-files";
 export type { DepartingWords, DraftContent, DraftEditor } from "./drafts";
 
 const MESSAGE = "UnsentMessage";
-const TYPES = [DRAFT, PICTURE, MESSAGE];
+/** Type of a row without content. It is missing when the browser has created the database again. */
+const COPIED = "UnsentWordsCopied";
+const TYPES = [DRAFT, PICTURE, MESSAGE, COPIED];
 
 /** Drafts are saved within a second. */
 const SAVE = { pause: 300, longestWait: 800 };
@@ -61,9 +63,9 @@ export class UnsentWords {
     try {
       await this.files.open(identify);
       const saved = await getCommonDataRows(TYPES);
-      // If the browser has lost the database, the files are copied into the new one. Otherwise they
-      // may still contain what was sent just before a crash.
-      const isLost = db.database?.isNew && saved.length === 0;
+      // The files are only read if the database was lost, because they may still contain what was
+      // sent just before a crash.
+      const isLost = saved.length === 0;
       const rows = isLost ? await this.files.read() : saved;
       if (identify !== this.identify) return;
       this.load(rows);
@@ -130,6 +132,7 @@ export class UnsentWords {
   }
 
   saveAll(): void {
+    this.unsaved.add(COPIED, () => ({ changes: [{ type: COPIED, key: "", value: true }] }));
     this.drafts.saveAll();
     for (const gid of [...this.messages.keys(), ...this.returning.keys()]) this.planMessage(gid);
   }

@@ -138,6 +138,13 @@ test.each([
     expect(openBox("a").box.read()).toEqual([]);
     expect([await readSaved("Draft"), await readSaved("UnsentMessage")]).toEqual([[], []]);
     await leave();
+    if (isLost) {
+      // The next start ends in a crash, before the files are copied into the database.
+      await initUserDatabase(first);
+      unsentWords.unsaved.clear();
+      await enter();
+      await leave();
+    }
 
     await initUserDatabase(first);
     list({ gid: "a" }, { gid: "b" });

@@ -35,7 +35,9 @@ const press = (name: string) => dialog().getByRole("button", { name, exact: true
 
 beforeAll(async () => {
   server = await startDevServer({ host: ownAddress });
-  application = await startApplication({ config: { ui: { defaultLang: "en" } } });
+  // Installations can contain null for any setting.
+  const ui = { defaultLang: "en", "hotkey.sendMessageOptions": null };
+  application = await startApplication({ config: { ui, system: { "socket.timeout": null } } });
   page = await openMainWindow(application);
   page.on("console", (message) => {
     written.push(Promise.resolve(message.text()));

@@ -14,7 +14,7 @@ import { briefForLog } from "@/utils/log-brief";
 import { md5 } from "@/utils/md5";
 import { PERF_MARK } from "@/utils/perf";
 import { isPromise } from "@/utils/promise";
-import { type AnswerTest, createTimeoutError, type Wait, waitForReply } from "./reply-wait";
+import { type AnswerTest, startReplyTimer, type Wait, waitForReply } from "./reply-wait";
 import { decodeSocketMessage, encodeSocketMessage } from "./server-api-optimization";
 import type { MethodAnswer, ServerMethod, ServerMethods, ServerRequest } from "./server-methods";
 import { SocketLog } from "./socket-log";
@@ -275,10 +275,7 @@ export class AppSocket extends Socket {
       const isAccepted = await new Promise<unknown>((resolve, reject) => {
         attempt = { waitingMessages: { others: [] }, fail: reject };
         this.attempt = attempt;
-        timer = setTimeout(
-          () => reject(createTimeoutError("userlogin")),
-          config.system["socket.timeout"],
-        );
+        timer = startReplyTimer("userlogin", reject);
         this.init(user.socketUrl, {
           userToken: user.token,
           cipherIV: user.cipherIV,

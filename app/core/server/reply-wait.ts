@@ -18,8 +18,16 @@ export interface Wait {
   cancel(error: unknown): void;
 }
 
-export const createTimeoutError = (apiName: string): CodedError =>
-  new CodedError(Codes.SOCKET_TIMEOUT, `Socket server request "${apiName}" timed out.`);
+/** Calls back if the server takes too long to reply. */
+export const startReplyTimer = (apiName: string, onTimeout: (error: CodedError) => void) =>
+  setTimeout(
+    () =>
+      onTimeout(
+        new CodedError(Codes.SOCKET_TIMEOUT, `Socket server request "${apiName}" timed out.`),
+      ),
+    // An installation's settings can contain null.
+    config.system["socket.timeout"] || 20_000,
+  );
 
 function answers(
   message: SocketMessage,
@@ -46,10 +54,7 @@ export function waitForReply(
       end();
       reject(error);
     };
-    const timer = setTimeout(
-      () => cancel(createTimeoutError(request.apiName)),
-      config.system["socket.timeout"],
-    );
+    const timer = startReplyTimer(request.apiName, cancel);
     const listener = events.on("app_socket.message", (message, result, error) => {
       if (!answers(message, request, isAnswer)) return;
       end();

@@ -22,9 +22,9 @@ declare module "@/core/commander" {
   }
 }
 
-/** Applies the zoom factor in this computer's settings. */
-export function applyZoomFactor(): void {
-  const zoom = Number(getLocalConfig("local.ui.zoomFactor"));
+/** The default is the zoom factor in this computer's settings. */
+export function applyZoomFactor(factor?: unknown): void {
+  const zoom = Number(factor || getLocalConfig("local.ui.zoomFactor"));
   if (zoom > 0) platform.call("ui.setZoomFactor", zoom).catch(console.error);
 }
 

@@ -19,13 +19,10 @@ export function showUserSettingDialog(
   const localSettings = { [ZOOM_FACTOR]: getLocalConfig(ZOOM_FACTOR) };
   const form = createRef<UserSettingHandle>();
   const save = (): void => {
-    const values = form.current?.getSettings() ?? {};
-    const changes = findChanges({ ...settings, ...localSettings }, values);
-    const { [ZOOM_FACTOR]: zoomFactor, ...others } = changes;
-    config.set(others);
-    if (zoomFactor !== undefined) rememberLocalConfig(ZOOM_FACTOR, zoomFactor);
-    // Another window may have changed the saved value.
-    applyZoomFactor();
+    const { [ZOOM_FACTOR]: zoomFactor, ...values } = form.current?.getSettings() ?? {};
+    config.set(findChanges(settings, values));
+    rememberLocalConfig(ZOOM_FACTOR, zoomFactor);
+    applyZoomFactor(zoomFactor);
   };
   return showModal(
     {

@@ -37,12 +37,15 @@ export function createChat(data: Chat | RawValues): Chat {
   return chat;
 }
 
-/** Sets a name in the interface language for a chat without a name. */
-export function nameUnnamed(chat: Chat): void {
+/**
+ * Sets a name in the interface language for a chat without a name. Returns whether it has changed.
+ */
+export function nameUnnamed(chat: Chat): boolean {
   const name = nameFor(chat);
-  if (!name) return;
+  if (!name || name === chat.name) return false;
   chat.name = name;
   chat.hasDefaultName = true;
+  return true;
 }
 
 function nameFor(chat: Chat): string {

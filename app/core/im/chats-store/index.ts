@@ -216,12 +216,7 @@ export class ChatsStore extends ListedChats {
 
   /** Updates the names of chats without a name of their own. */
   renameUnnamed(): void {
-    const unnamed = this.filter(({ hasDefaultName }) => hasDefaultName);
-    const changed = unnamed.filter((chat) => {
-      const { name } = chat;
-      nameUnnamed(chat);
-      return chat.name !== name;
-    });
+    const changed = this.filter((chat) => chat.hasDefaultName && nameUnnamed(chat));
     if (changed.length > 0) this.store(changed);
   }
 

@@ -278,7 +278,7 @@ export function createSendBoxToolbar(context: MenuContext): MenuEntries {
         id: "captureScreen",
         icon: "sprite-input-screenshot",
         label: withMore(
-          `${lang.string("chat.sendbox.toolbar.captureScreen")} ${formatKeyDecoration(settings.captureScreenHotkey) ?? ""}`,
+          `${lang.string("chat.sendbox.toolbar.captureScreen")} ${formatKeyDecoration(settings.captureScreenHotkey)}`,
         ),
         click: onEvent(({ target }) => {
           const button = target instanceof Element && target.closest<HTMLElement>("a, button");

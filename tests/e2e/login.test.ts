@@ -325,6 +325,10 @@ test("two accounts can be used in two windows; one account stays logged in only 
 
   await logOut(first);
   await isIn(second);
+  // Also after a restart, the form offers the window's own account.
+  await reload(first);
+  await openForm();
+  expect(await first.inputValue("#account")).toBe("mia");
 
   await logIn(first, "tom");
   await isIn(first);

@@ -55,7 +55,7 @@ function showSendMenu(event: MouseEvent, chat: Chat): void {
 function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendboxProps) {
   const { gid } = chat;
   const [lang] = useLang();
-  const hotkey = useAllUserConfig()?.sendMessageHotkey ?? "Enter";
+  const hotkey = useAllUserConfig()?.sendMessageHotkey || "Enter";
   const placeholder = useSendboxPlaceholder(chat, lang);
   const [isEmpty, setEmpty] = useState(true);
   const boxRef = useRef<HTMLDivElement>(null);

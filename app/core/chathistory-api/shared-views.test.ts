@@ -43,6 +43,7 @@ test("views that two windows share use the common object and import no store, da
     bundle: true,
     write: false,
     metafile: true,
+    format: "esm",
     packages: "external",
     loader: { ".css": "empty" },
   });

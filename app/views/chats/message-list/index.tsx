@@ -1,12 +1,4 @@
-import {
-  type CSSProperties,
-  type HTMLAttributes,
-  type MouseEvent,
-  memo,
-  type ReactNode,
-  type Ref,
-  use,
-} from "react";
+import { type HTMLAttributes, type MouseEvent, memo, type ReactNode, type Ref, use } from "react";
 import ErrorBoundary from "@/components/error-boundary";
 import replaceable from "@/components/replaceable";
 import { chathistoryAPI } from "@/core/chathistory-api";
@@ -103,6 +95,8 @@ const propsOf = (entry: Entry, itemProps: MessageListProps["listItemProps"]): It
 const BLOCK = 20;
 /** In longer lists, blocks out of view aren't laid out. */
 const MANY = 4 * BLOCK;
+/** Estimated height of a message in pixels. */
+const ROW = 54;
 
 interface MessageBlockProps
   extends Pick<MessageListProps, "listItemProps" | "unreadMessageIndexes"> {
@@ -153,13 +147,15 @@ const MessageBlock = memo(function MessageBlock({
   listItemProps,
   unreadMessageIndexes,
 }: MessageBlockProps) {
-  const attributes = {
-    "data-key": name,
-    style: { "--rows": indexes.length } as CSSProperties,
-  };
-  if (isResting) return <div {...attributes} className="app-message-block is-resting" />;
+  const height = indexes.length * ROW;
+  if (isResting)
+    return <div data-key={name} className="app-message-block is-resting" style={{ height }} />;
   return (
-    <div {...attributes} className="app-message-block">
+    <div
+      data-key={name}
+      className="app-message-block"
+      style={{ containIntrinsicHeight: `auto ${height}px` }}
+    >
       {indexes.map((index, place) => (
         <ChatMessageListItem
           key={index}

@@ -1,7 +1,8 @@
 import { type CSSProperties, memo, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { decodeEmojiMessage } from "@/components/emoji";
+import { cutText } from "@/utils/cut-text";
 import { isDarkPage } from "@/utils/dark-page";
-import { cutIntoSlices, drawColoured, drawPlain } from "./code-parts";
+import { drawColoured, drawPlain } from "./code-parts";
 import "./highlight-code.css";
 import { highlight } from "./highlighter";
 
@@ -34,7 +35,7 @@ function HighlightCode({
   isDark = false,
   fadeBottom = false,
 }: HighlightCodeProps) {
-  const text = hasMarkers ? decodeEmojiMessage(code) : code;
+  const text = (hasMarkers ? decodeEmojiMessage(code) : code).replaceAll("\r\n", "\n");
   const given = lang?.toLowerCase() ?? "";
   const theme = isDark || followsSystem() ? "github-dark" : "github-light";
   const [guessed, setGuessed] = useState(PLAIN);
@@ -42,11 +43,11 @@ function HighlightCode({
   const holder = useRef<HTMLElement>(null);
 
   useLayoutEffect(() => {
-    if (holder.current) drawPlain(holder.current, cutIntoSlices(text));
+    if (holder.current) drawPlain(holder.current, cutText(text));
   }, [text]);
   useEffect(() => {
     if (!text || given === PLAIN) return undefined;
-    const { length } = cutIntoSlices(text);
+    const { length } = cutText(text);
     let index = 0;
     return highlight({ code: text, lang: given, theme }, ({ lang: found, lines }) => {
       if (found) setGuessed(found);

@@ -5,7 +5,7 @@
 import flourite from "flourite";
 import { createHighlighterCore, type LanguageInput } from "shiki/core";
 import { createJavaScriptRegexEngine } from "shiki/engine/javascript";
-import { cutIntoSlices } from "./code-parts";
+import { cutText } from "@/utils/cut-text";
 
 export interface Token {
   readonly content: string;
@@ -21,7 +21,7 @@ export interface Task {
   readonly theme: "github-dark" | "github-light";
 }
 
-/** First the language, then the lines of each slice. Empty ones only say that the worker is alive. */
+/** First the language, then the lines of each part. Empty ones only say that the worker is alive. */
 export interface Answer {
   readonly lang?: string;
   readonly lines?: readonly Line[];
@@ -118,8 +118,10 @@ async function colour({ code, lang: given, theme }: Task): Promise<void> {
   const loaded = await highlighter;
   await loaded.loadLanguage(grammar);
   let grammarState: ReturnType<typeof loaded.getLastGrammarState> | undefined;
-  for (const slice of cutIntoSlices(code)) {
-    const result = loaded.codeToTokens(slice, {
+  for (const { text } of cutText(code)) {
+    // The last line break would add an empty line, which can change the colours after it.
+    const isComplete = text.endsWith("\n");
+    const result = loaded.codeToTokens(isComplete ? text.slice(0, -1) : text, {
       lang: name,
       theme,
       colorReplacements: ROLES,
@@ -127,7 +129,7 @@ async function colour({ code, lang: given, theme }: Task): Promise<void> {
       ...(grammarState && { grammarState }),
     });
     ({ grammarState } = result);
-    answer({ lines: result.tokens });
+    answer({ lines: isComplete ? [...result.tokens, []] : result.tokens });
   }
 }
 

@@ -12,6 +12,8 @@ export interface MessageContentCodeProps extends HTMLAttributes<HTMLDivElement> 
 }
 
 const SHORT = 10;
+/** Longer code isn't coloured, because thousands of coloured words block the page. */
+const LONGEST_COLOURED = 20_000;
 
 const isLong = (code: string): boolean => code.split("\n", SHORT + 1).length > SHORT;
 
@@ -50,7 +52,7 @@ function MessageContentCode({ message, className, ...rest }: MessageContentCodeP
       />
       <HighlightCode
         code={code}
-        lang={language}
+        lang={code.length > LONGEST_COLOURED ? "text" : language}
         decodeEmojiMessage
         isDark={isDark}
         fadeBottom={isCollapsed}

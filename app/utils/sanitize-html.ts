@@ -8,7 +8,15 @@ import { limitMarkup } from "./limit-markup";
 import { tameMarkup } from "./parse-html";
 
 const ELEMENTS =
-  "a abbr address article aside b big blockquote br button center cite code dd del div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hr i img input ins kbd li main mark nav ol p pre q rp rt ruby s samp section small span strike strong sub sup table tbody td tfoot th thead tr tt u ul var wbr";
+  "a abbr address article aside b big blockquote br button center cite code dd del div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hr i img input ins kbd li main mark nav ol p pre rp rt ruby s samp section small span strike strong sub sup table tbody td tfoot th thead tr tt u ul var wbr";
+/** These are removed with their content. */
+const WITHOUT_TEXT = "iframe math noscript script style svg template title";
+/** The sanitiser moves the content of all others, which takes seconds if there are thousands. */
+const OTHER = new RegExp(
+  `(</?)(?!(?:${`${ELEMENTS} ${WITHOUT_TEXT}`.replaceAll(" ", "|")})[\\s/>])[a-z][^\\s/>]*`,
+  "gi",
+);
+const MANY_TAGS = 500;
 /** Also data attributes. */
 const ATTRIBUTES =
   "align alt checked class color colspan disabled height href rowspan src start style title type valign width";
@@ -86,7 +94,9 @@ let purifier: DOMPurify | undefined;
 
 export function sanitizeHTML(html: string): string {
   purifier ??= preparePurifier();
-  const body = purifier.sanitize(tameMarkup(html), CONFIG);
+  const tame = tameMarkup(html);
+  const hasMany = tame.split("<", MANY_TAGS + 1).length > MANY_TAGS;
+  const body = purifier.sanitize(hasMany ? tame.replace(OTHER, "$1span") : tame, CONFIG);
   if (!body) return "";
   limitMarkup(body);
   return body.innerHTML;

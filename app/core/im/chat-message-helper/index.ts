@@ -74,6 +74,8 @@ const BLOCK_LINES = 20;
 const SUMMARY_LENGTH = 200;
 /** Longer texts are divided into blocks, so that only visible ones are laid out. */
 const LONG = 40_000;
+/** Links in later blocks are plain text, because tens of thousands take seconds to create. */
+const LINKED_BLOCKS = 10;
 
 /** Changes the text of HTML, except for tags and code. */
 function changeText(html: string, change: (text: string) => string): string {
@@ -184,9 +186,10 @@ function renderText(message: ChatMessage, content: string): string {
     const write = (text: string): string =>
       linkMentionsInText(linkInvitations(linkify(escapeHTML(text))), plain);
     if (content.length <= LONG) return write(content);
-    const parts = cutText(content).map(({ text, lines }) => {
+    const parts = cutText(content).map(({ text, lines }, index) => {
+      const html = index < LINKED_BLOCKS ? write(text) : escapeHTML(text);
       const height = `style="contain-intrinsic-height: auto ${lines}lh"`;
-      return `<span class="app-message-lines" ${height}>${write(text).replaceAll("<br>", "\n")}</span>`;
+      return `<span class="app-message-lines" ${height}>${html.replaceAll("<br>", "\n")}</span>`;
     });
     return parts.join("");
   }

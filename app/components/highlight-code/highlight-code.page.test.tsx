@@ -33,6 +33,14 @@ test("highlights long code in parts with the same result, and keeps its text", a
   expect(place.textContent).toBe(code);
 });
 
+/** As one line, it would take minutes. */
+test("code in one line whose direction changes all the time can be laid out", async () => {
+  const code = "אa(".repeat(200_000);
+  const place = show({ code, lang: "text" });
+  await vi.waitFor(() => expect(place.textContent).toBe(code));
+  expect(place.getBoundingClientRect().height).toBeGreaterThan(0);
+});
+
 test("detects the language, and doesn't highlight unknown ones", async () => {
   const plain = show({ code: "print <b>[:cry:]", lang: '"><script>', decodeEmojiMessage: true });
   const code =

@@ -93,6 +93,14 @@ test.each([
   expect(texts.getChatMessageSummaryText(message)).toMatch(/^a/);
 });
 
+/** A chat full of them would take a minute to open. */
+test("a text that would become tens of thousands of elements is shown as written", () => {
+  expect(render("text", "```\n1\n".repeat(200))).toContain("<pre");
+  expect(render("text", "```\n1\n".repeat(4000))).toMatch(
+    /^<span class="app-message-lines"[^<]*```\n1\n/,
+  );
+});
+
 test("summaries change with the language", async () => {
   const picture = new ChatMessage({ cgid: "g", contentType: "image", content: "{}" });
   expect(texts.getChatMessageSummaryText(picture)).toBe("[图片]");

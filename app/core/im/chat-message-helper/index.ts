@@ -16,7 +16,7 @@ import { cutText } from "@/utils/cut-text";
 import { escapeHTML, linkify } from "@/utils/html-helper";
 import { ListenerSet } from "@/utils/listener-set";
 import markdown from "@/utils/markdown";
-import { parseHTML } from "@/utils/parse-html";
+import { hasTooManyTags, parseHTML } from "@/utils/parse-html";
 import {
   escapeRegExp,
   limitStringLength,
@@ -182,19 +182,21 @@ export function linkMentionsInText(html: string, plain = false): string {
 function renderText(message: ChatMessage, content: string): string {
   if (!beginDrawing(message)) return escapeHTML(content);
   const plain = config.ui["chat.denyShowMemberProfile"];
-  if (message.isShownAsWritten) {
-    const write = (text: string): string =>
-      linkMentionsInText(linkInvitations(linkify(escapeHTML(text))), plain);
-    if (content.length <= LONG) return write(content);
-    const parts = cutText(content).map(({ text, lines }, index) => {
-      const html = index < LINKED_BLOCKS ? write(text) : escapeHTML(text);
-      const height = `style="contain-intrinsic-height: auto ${lines}lh"`;
-      return `<span class="app-message-lines" ${height}>${html.replaceAll("<br>", "\n")}</span>`;
-    });
-    return parts.join("");
-  }
-  const html = markdown.parse(content);
-  return config.ui["chat.markdown.html"] ? linkMentionsInText(html, plain) : html;
+  const write = (text: string): string =>
+    linkMentionsInText(linkInvitations(linkify(escapeHTML(text))), plain);
+  if (!message.isShownAsWritten) {
+    const html = markdown.parse(content);
+    // A chat full of larger texts would take a minute to open.
+    if (!hasTooManyTags(html)) {
+      return config.ui["chat.markdown.html"] ? linkMentionsInText(html, plain) : html;
+    }
+  } else if (content.length <= LONG) return write(content);
+  const parts = cutText(content).map(({ text, lines }, index) => {
+    const html = index < LINKED_BLOCKS ? write(text) : escapeHTML(text);
+    const height = `style="contain-intrinsic-height: auto ${lines}lh"`;
+    return `<span class="app-message-lines" ${height}>${html.replaceAll("<br>", "\n")}</span>`;
+  });
+  return parts.join("");
 }
 
 /**

@@ -33,13 +33,6 @@ export function drawPlain(holder: HTMLElement, parts: readonly TextPart[]): void
   else holder.textContent = parts[0]?.text ?? "";
 }
 
-/** Replaces a part with its highlighted lines. */
-export function drawColoured(
-  holder: HTMLElement,
-  lines: readonly Line[],
-  index: number,
-  count: number,
-): void {
-  const part = count === 1 ? holder : holder.children[index];
+/** Shows the highlighted lines of a part. */
+export const drawColoured = (part: Element | undefined, lines: readonly Line[]): void =>
   part?.replaceChildren(...lines.flatMap(drawLine));
-}

@@ -17,19 +17,17 @@ const colour = (task: Task, draw: (answer: Answer) => void): Promise<void> =>
       clearInterval(watch);
       resolve();
     };
-    const end = (): void => {
+    const giveUp = (): void => {
+      hopeless.add(task.code);
       worker?.terminate();
       worker = undefined;
       finish();
     };
     const watch = setInterval(() => {
       silence += 1;
-      if (silence <= PATIENCE) return;
-      hopeless.add(task.code);
-      end();
+      if (silence > PATIENCE) giveUp();
     }, 1000);
-    // Its file can't be loaded.
-    worker.onerror = end;
+    worker.onerror = giveUp;
     worker.onmessage = ({ data }: MessageEvent<Answer | null>) => {
       silence = 0;
       if (data) draw(data);

@@ -52,7 +52,7 @@ function HighlightCode({
     return highlight({ code: text, lang: given, theme }, ({ lang: found, lines }) => {
       if (found) setGuessed(found);
       if (!lines || !holder.current) return;
-      drawColoured(holder.current, lines, index, length);
+      drawColoured(length > 1 ? holder.current.children[index] : holder.current, lines);
       index += 1;
     });
   }, [text, given, theme]);

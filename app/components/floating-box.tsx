@@ -44,7 +44,11 @@ export function useFloatingBox({ distance, hasArrow, referenceRole, ...options }
   const { refs, floatingStyles, context } = useFloating({
     ...options,
     open: isOpen,
-    onOpenChange: setIsOpen,
+    onOpenChange(open, event, reason) {
+      setIsOpen(open);
+      // Otherwise, the key also closes the dialog around the box.
+      if (reason === "escape-key") event?.preventDefault();
+    },
     middleware: [
       offset(distance),
       flip(),

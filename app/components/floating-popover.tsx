@@ -6,18 +6,12 @@ import {
   useInteractions,
   useRole,
 } from "@floating-ui/react";
-import { type KeyboardEvent, type MouseEvent, useId } from "react";
+import { type MouseEvent, useId } from "react";
 import { classes } from "@/utils/html-helper";
 import { BoxArrow, type FloatingBoxProps, useFloatingBox } from "./floating-box";
-import { isComposing } from "./keys";
 
 export interface FloatingPopoverProps extends FloatingBoxProps {
   offsetValue?: OffsetOptions;
-}
-
-/** Escape closes the box, but not the dialog around it. */
-function keepDialogOpen(event: KeyboardEvent): void {
-  if (event.key === "Escape" && !isComposing(event)) event.preventDefault();
 }
 
 /** A box that opens when its reference is clicked. Elements with `data-action="close"` close it. */
@@ -66,7 +60,6 @@ export default function FloatingPopover({
             style={box.floatingStyles}
             {...getFloatingProps({
               onClick: handleClick,
-              onKeyDown: keepDialogOpen,
               "aria-labelledby": referenceId,
             })}
           >

@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { showContextMenu } from "@/components/context-menu";
+import FloatingPopover from "@/components/floating-popover";
 import HotkeyInputControl from "@/components/hotkey-input-control";
 import { showMessager, showToast } from "@/components/messager";
 import {
@@ -104,6 +105,25 @@ test("one Escape closes a dialog and its menu, and the field gets the focus back
   await userEvent.keyboard("{Escape}");
   expect(document.activeElement).toBe(field);
   await gone("menu");
+  await gone("dialog");
+});
+
+test("Escape only closes the box that a dialog's button has opened, wherever the focus is", async () => {
+  const more = <button type="button">More</button>;
+  const content = <FloatingPopover referenceNode={more} floatingNode={<input id="inside" />} />;
+  showModal({ id: "dialog", title: "Dialog", content });
+  await shown("dialog");
+  const button = page.getByRole("button", { name: "More" });
+  for (const focused of ["the button", "the box"]) {
+    await userEvent.click(button);
+    const inside = document.getElementById("inside");
+    await expect.poll(() => document.activeElement).toBe(inside);
+    if (focused === "the button") (button.element() as HTMLElement).focus();
+    await userEvent.keyboard("{Escape}");
+    await gone("inside");
+    expect(isShown("dialog")).toBe(true);
+  }
+  await userEvent.keyboard("{Escape}");
   await gone("dialog");
 });
 

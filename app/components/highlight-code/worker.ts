@@ -126,6 +126,7 @@ async function colour({ code, lang: given, theme }: Task): Promise<void> {
       theme,
       colorReplacements: ROLES,
       tokenizeMaxLineLength: LONGEST_LINE,
+      tokenizeTimeLimit: 0, // busy computers need long for the first line
       ...(grammarState && { grammarState }),
     });
     ({ grammarState } = result);

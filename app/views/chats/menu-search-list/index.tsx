@@ -124,12 +124,12 @@ function MenuSearchList({
     openChatToWrite(gid, { autoScrollBehavior: "always,start" });
     return true;
   };
+  const isAnswered = !isLoading && (question === search || isTooShort(search));
   const pressKey = useEffectEvent((key: "up" | "down" | "enter"): false => {
     const place = shown.findIndex(({ gid }) => gid === current);
     if (key === "enter") {
       // Ignore Enter if the text has changed since the search.
-      const isShown = question === search || isTooShort(search);
-      if (isShown && (readTyped() ?? search) === search) open(current);
+      if (isAnswered && (readTyped() ?? search) === search) open(current);
     } else if (place >= 0) {
       choose(shown.at((place + (key === "up" ? -1 : 1)) % shown.length)?.gid);
     }
@@ -150,7 +150,6 @@ function MenuSearchList({
       }),
     [],
   );
-  const isAnswered = !isLoading && question === search;
   const openFirst = useEffectEvent(() => open(current));
   useEffect(() => {
     if (opensFirst && isAnswered) openFirst();

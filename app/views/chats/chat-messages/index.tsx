@@ -182,10 +182,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
     if (canLoadMore && info.isStickiedAtEnd) loadOlder(gid);
   };
   const showDay = (): void => {
-    const options = { behavior: "smooth", block: "start", offset: DAY_MARGIN } as const;
-    const list = scroller.current;
-    if (list?.scrollToElement) list.scrollToElement(day, options);
-    else scrollIntoView(day);
+    scrollIntoView(day, { behavior: "smooth", block: "start", offset: DAY_MARGIN });
   };
   return (
     <ScrollList

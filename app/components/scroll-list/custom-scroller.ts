@@ -23,7 +23,7 @@ const FLING_TIME = 650;
 
 export interface ScrollerOptions {
   readonly minScrollbarHeight: number;
-  readonly scrollPageRatio: number;
+  readonly scrollPageRatio: number | undefined;
   readonly scrollbarHideDelay: number;
   readonly showScrollbarAfterShow: boolean;
   readonly animateOnClickScrollbar: boolean;

@@ -98,7 +98,7 @@ const KEY_MOVES: Readonly<Record<string, (page: number) => number>> = {
 export const isScrollKey = (code: string): boolean => Object.hasOwn(KEY_MOVES, code);
 
 /** Returns the position after a key press, or the current one if the key doesn't scroll. */
-export function positionAfterKey(code: string, info: ScrollInfo, pageRatio: number): number {
+export function positionAfterKey(code: string, info: ScrollInfo, pageRatio = 0.8): number {
   const down = KEY_MOVES[code]?.(info.clientHeight * pageRatio) ?? 0;
   const target = info.position + (info.stickyToBottom ? -down : down);
   return reachablePosition(target, info.position, largestPosition(info));

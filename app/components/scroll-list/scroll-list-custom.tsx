@@ -80,7 +80,7 @@ export default function ScrollListCustom({
   useHotkey = true,
   animation = true,
   minScrollbarHeight = 28,
-  scrollPageRatio = 0.8,
+  scrollPageRatio,
   scrollbarHideDelay = 500,
   showScrollbarAfterShow = true,
   animateOnClickScrollbar = false,

@@ -179,10 +179,12 @@ test("the date at the top belongs to the visible messages, also after scrolling 
   expect(day()).toContain("2026-3-12");
 });
 
-test.each([
+const LISTS = [
   ["in a list", () => {}],
   ["in a list for touch screens", useTouchScreen],
-])(
+] as const;
+
+test.each(LISTS)(
   "a distant message is scrolled to the centre, however long the others are: %s",
   async (_, prepare) => {
     await prepare();
@@ -218,7 +220,8 @@ test("the times of messages follow a change of the time zone", async () => {
   }
 });
 
-test("keys such as Page Up scroll the messages while the send box is empty", async () => {
+test.each(LISTS)("Page Up scrolls from an empty send box: %s", async (_, prepare) => {
+  await prepare();
   const box = page.appendChild(document.createElement("div"));
   box.className = "app-chat-sendbox-editor";
   box.tabIndex = 0;
@@ -304,6 +307,10 @@ test("arrow keys move to older messages and scroll a long one into view", async 
   await settle();
   const top = page.getBoundingClientRect().top;
   expect(document.activeElement?.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  // The end of a list with such a height can't be reached exactly.
+  const flow = find(oldest)?.closest<HTMLElement>(".app-message-list");
+  if (flow) flow.style.paddingBottom = "0.7px";
+  await settle();
   press();
   await vi.waitFor(() => expect(find(oldest - 1)).not.toBeNull());
   jump()?.click();

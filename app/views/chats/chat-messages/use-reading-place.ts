@@ -235,7 +235,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     listElement.addEventListener("scrolllist", seek);
     const releaseSelection = holdSelection(element);
     const releaseTab = leadTabToMessages(element, listElement);
-    const releaseScrollKeys = leadScrollKeysToMessages(listElement);
+    const releaseScrollKeys = leadScrollKeysToMessages(listElement, scroller);
     return () => {
       releaseSelection();
       releaseTab();

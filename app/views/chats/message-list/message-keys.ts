@@ -1,7 +1,8 @@
 /** Keyboard navigation for message lists. */
-import type { FocusEvent, MouseEvent, KeyboardEvent as ReactKeyboardEvent } from "react";
+import type { FocusEvent, MouseEvent, KeyboardEvent as ReactKeyboardEvent, RefObject } from "react";
 import { isComposing, isInputMethodInUse, isKeyboardInUse } from "@/components/keys";
-import { isScrollKey } from "@/components/scroll-list/scroll-info";
+import type { ScrollListHandle } from "@/components/scroll-list";
+import { isScrollKey, positionAfterKey } from "@/components/scroll-list/scroll-info";
 import { scrollIntoView } from "@/utils/html-helper";
 import { boundsOf } from "@/utils/page-zoom";
 import { ROWS, walkRows } from "./message-rows";
@@ -89,9 +90,12 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
   const isAbove = !messages[current]?.contains(target);
   const next = messages[key === "ArrowUp" ? current - 1 : isAbove ? current : current + 1];
   if (!next) {
-    // Scrolling to the end of the list loads older messages.
-    const block = key === "ArrowUp" ? "start" : "end";
+    const isUp = key === "ArrowUp";
+    const block = isUp ? "start" : "end";
     scrollIntoView(currentTarget, { behavior: "smooth", block, ifNeed: false });
+    // Loads older messages, also if the list is at its end already.
+    const edge = isUp ? currentTarget.firstElementChild : currentTarget.lastElementChild;
+    edge?.querySelector<HTMLElement>(".app-message-list-load > [role=button]")?.click();
     return;
   }
   makeTabStop(currentTarget, next);
@@ -135,12 +139,17 @@ const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";
  * Lets keys such as Page Up scroll the messages while the send box is empty. Returns a function that
  * removes the listener.
  */
-export function leadScrollKeysToMessages(list: HTMLElement): () => void {
+export function leadScrollKeysToMessages(
+  list: HTMLElement,
+  scroller: RefObject<ScrollListHandle | null>,
+): () => void {
   const lead = (event: KeyboardEvent): void => {
-    const { code, target } = event;
+    const { code, target, altKey, ctrlKey, metaKey } = event;
     if (code === "Space" || !isScrollKey(code) || list.clientHeight === 0) return;
+    if (altKey || ctrlKey || metaKey || isComposing(event)) return;
     if (!(target instanceof Element) || !target.matches(EMPTY_SEND_BOX)) return;
-    list.dispatchEvent(new KeyboardEvent("keydown", event));
+    const { current } = scroller;
+    current?.scrollTo(positionAfterKey(code, current.scrollInfo));
   };
   window.addEventListener("keydown", lead);
   return () => window.removeEventListener("keydown", lead);

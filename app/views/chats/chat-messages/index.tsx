@@ -1,12 +1,4 @@
-import {
-  type HTMLAttributes,
-  type MouseEvent,
-  memo,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useState,
-} from "react";
+import { type HTMLAttributes, memo, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import Button from "@/components/button";
 import Icon from "@/components/icon";
 import { pressable } from "@/components/pressable";
@@ -137,11 +129,9 @@ function useFirstLoad(isLoading: boolean): boolean {
 }
 
 /** Shift would select from the caret in the send box, and the next letter would replace the draft. */
-function forgetOtherSelection({ shiftKey, currentTarget }: MouseEvent<HTMLElement>): void {
+function forgetOtherSelection(list: Element): void {
   const selection = getSelection();
-  if (shiftKey && !currentTarget.contains(selection?.anchorNode ?? null)) {
-    selection?.removeAllRanges();
-  }
+  if (!list.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
 }
 
 function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
@@ -193,7 +183,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       onKeyDown={(event) => isForSendBox(event) && sendContentToChat("", { cgid: gid })}
       onClick={(event) => leadsToSendBox(event) && sendContentToChat("", { cgid: gid })}
       onFocus={(event) => leadsToSendBox(event) && sendContentToChat("", { cgid: gid })}
-      onMouseDown={forgetOtherSelection}
+      onMouseDown={(event) => event.shiftKey && forgetOtherSelection(event.currentTarget)}
       ref={scroller}
       customView={
         <>

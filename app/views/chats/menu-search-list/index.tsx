@@ -60,7 +60,7 @@ function useSearch(search: string, chatType: SearchChatsOptions["chatType"] = ""
   const [found, setFound] = useState<Found>({ question: "", chats: null, isLoading: false });
   const newest = useRef<object>(null);
   const [connection, setConnection] = useState(0);
-  useReconnect(!isUserOnline(), () => setConnection(connection + 1));
+  useReconnect(found.isLoading || !isUserOnline(), () => setConnection(connection + 1));
   useEffect(() => {
     // The text is too short for a search. Keep the results of the previous one.
     if (isTooShort(search)) return;

@@ -2,13 +2,14 @@ import "@/platform/testing/bridge";
 import "@/core/chathistory-api/fill";
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { events } from "@/core/events";
 import { Chat } from "@/core/im/chat";
 import { startActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { onSendContentToChat } from "@/core/im/send-box-bridge";
+import { enter, leave } from "@/core/im/testing/account";
 import { getRoutePath } from "@/core/ui/router";
 import { openRoute } from "@/core/ui/testing/open-route";
 import MenuSearchList, { SEARCH_INPUT, SEARCH_SCOPE } from ".";
@@ -80,6 +81,16 @@ test("late results don't replace newer ones", async () => {
   await search("a");
   await answer("and", groups("Andreas", "Andy"));
   expect(rows()).toHaveLength(2);
+});
+
+test("a search whose answer was lost with the connection runs again after the reconnect", async () => {
+  const user = await enter();
+  onTestFinished(leave);
+  await search("ann");
+  answers.clear();
+  await act(() => void events.emit("server.user.reconnect", user));
+  await answer("ann", groups("Anna"));
+  expect(rows()).toHaveLength(1);
 });
 
 test("arrow keys wrap around, and Enter opens the selected chat and leaves the field", async () => {

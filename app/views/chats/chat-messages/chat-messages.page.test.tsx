@@ -220,21 +220,29 @@ test("the times of messages follow a change of the time zone", async () => {
   }
 });
 
-test.each(LISTS)("Page Up scrolls from an empty send box: %s", async (_, prepare) => {
-  await prepare();
-  const box = page.appendChild(document.createElement("div"));
-  box.className = "app-chat-sendbox-editor";
-  box.tabIndex = 0;
-  box.focus();
-  await userEvent.keyboard("{PageUp}");
-  await settle();
-  expect(jump()).toBeNull();
-  box.classList.add("show-placeholder");
-  await userEvent.keyboard("{PageUp}");
-  await vi.waitFor(() => expect(jump()).not.toBeNull());
-  await userEvent.keyboard("{End}");
-  await vi.waitFor(() => expect(jump()).toBeNull());
-});
+test.each(LISTS)(
+  "Page Up scrolls from an empty send box, which keeps the focus: %s",
+  async (_, prepare) => {
+    await prepare();
+    const box = page.appendChild(document.createElement("div"));
+    box.className = "app-chat-sendbox-editor";
+    box.tabIndex = 0;
+    box.focus();
+    await userEvent.keyboard("{PageUp}");
+    await settle();
+    expect(jump()).toBeNull();
+    box.classList.add("show-placeholder");
+    await userEvent.keyboard("{PageUp}");
+    await vi.waitFor(() => expect(jump()).not.toBeNull());
+    await userEvent.keyboard("{End}");
+    await vi.waitFor(() => expect(jump()).toBeNull());
+    await userEvent.keyboard("{PageUp}");
+    await vi.waitFor(() => expect(jump()).not.toBeNull());
+    await userEvent.click(jump() ?? page);
+    await vi.waitFor(() => expect(jump()).toBeNull());
+    expect(document.activeElement).toBe(box);
+  },
+);
 
 test("a click in the messages leads to the send box if the user writes with an input method", async () => {
   const take = vi.fn();

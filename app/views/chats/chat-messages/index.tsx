@@ -104,6 +104,8 @@ function JumpButton({ gid, unseen, onClick }: JumpButtonProps) {
       className={classes("app-message-list-scroll-btn btn-icon", { "at-top": isReversed })}
       icon={isReversed ? "arrow-up-thick" : "arrow-down-thick"}
       title={lang.string(isReversed ? "chat.toolbar.scrollToTop" : "chat.toolbar.scrollToBottom")}
+      // Leaves the focus in the send box, because the button disappears.
+      onMouseDown={(event) => event.preventDefault()}
       onClick={onClick}
     >
       {unseen.size > 0 && (

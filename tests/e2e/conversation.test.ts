@@ -83,6 +83,22 @@ const newest = (count: number) =>
     .slice(-count)
     .map(({ contentType, content }) => [contentType, content]);
 
+test("somebody who reads older messages stays there when hundreds were missed", async () => {
+  const gid = server.actions.chatNamed("代码评审");
+  await open(mia, gid);
+  const rows = chat(mia).locator(".app-message-item[id]");
+  const oldest = await rows.first().getAttribute("id");
+  await mia.keyboard.press("Home");
+  await expect.poll(() => rows.first().getAttribute("id")).not.toBe(oldest);
+  await chat(mia).locator(".app-chat-messages.is-scrolling").waitFor({ state: "detached" });
+  const findTop = async () => (await chat(mia).locator(`#${oldest}`).boundingBox())?.y;
+  const top = await findTop();
+  server.actions.cut("mia");
+  for (let number = 0; number < 300; number++) server.actions.write("tom", gid, `No. ${number}`);
+  await chat(mia).locator(".app-message-list-scroll-btn", { hasText: "99+" }).waitFor();
+  await expect.poll(findTop).toBe(top);
+});
+
 test("text, a picture within text, an emoji and code arrive once and in order", async () => {
   await open(mia, PAIR);
   await open(tom, PAIR);

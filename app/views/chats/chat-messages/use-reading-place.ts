@@ -57,9 +57,19 @@ const isSavedPlace = (value: unknown): value is SavedPlace =>
 const indexOf = ({ elementID }: ReadingPlace): number | undefined =>
   chatMessagesStore.peekCacheItem(Number(elementID.replace("message-", "")))?.index;
 
-export const loadOlder = (gid: string, length?: number): void => {
-  chatMessagesListStore.loadMoreList(gid, length).catch(console.warn);
+export const loadOlder = (gid: string): void => {
+  chatMessagesListStore.loadMoreList(gid).catch(console.warn);
 };
+
+const findFirst = (gid: string): number => chatMessagesListStore.getList(gid).list[0] ?? 0;
+
+async function loadBackTo(gid: string, index: number): Promise<void> {
+  const first = findFirst(gid);
+  if (first <= index) return;
+  await chatMessagesListStore.loadMoreList(gid, Math.ceil(first - index) + 1);
+  // If another request was running, it has loaded fewer messages.
+  if (findFirst(gid) < first) await loadBackTo(gid, index);
+}
 
 /** Returns the date divider for the messages at the top of the view. */
 function findDay(scroller: ScrollListHandle, flow: Element): HTMLElement | null {
@@ -164,11 +174,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   }, [gid]);
 
   useLayoutEffect(() => {
-    const wanted = goal.current?.index;
-    const [first] = list;
-    if (wanted !== undefined && first !== undefined && first > wanted) {
-      loadOlder(gid, Math.ceil(first - wanted) + 1);
-    }
+    if (goal.current) loadBackTo(gid, goal.current.index).catch(console.warn);
   }, [gid, list]);
 
   /**
@@ -191,12 +197,12 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   const goBack = useCallback(
     (left: ReadingPlace): boolean => {
       const index = indexOf(left);
-      const [first = 0] = chatMessagesListStore.getList(gid).list;
+      const first = findFirst(gid);
       if (!index || first <= index || first - index > LONGEST_WAY) return false;
       goal.current = { ...left, index };
       // At any other position, the list would treat this as scrolling by the user.
       scroller.current?.scrollToBegin(false);
-      loadOlder(gid, Math.ceil(first - index) + 1);
+      loadBackTo(gid, index).catch(console.warn);
       return true;
     },
     [gid],
@@ -255,6 +261,8 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
       wakeSeen();
       showDay();
       if (!isStickiedAtBegin && isCorrecting.current) return;
+      // The list was shortened, and its new size will restore the position.
+      if (place.current && !document.getElementById(place.current.elementID)) return;
       if (!isStickiedAtBegin) goal.current = null;
       remember();
     },

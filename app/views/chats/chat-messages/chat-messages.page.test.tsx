@@ -205,6 +205,23 @@ test.each(LISTS)(
   },
 );
 
+test.each(LISTS)(
+  "a click on the date leads to the beginning of the day: %s",
+  async (_, prepare) => {
+    await prepare();
+    scrollIntoView(find(LAST - 1), { block: "center", ifNeed: false });
+    await settle();
+    const day = page.querySelector(".app-message-list-date-badge") ?? page;
+    await userEvent.click(day);
+    await settle();
+    const top = page.getBoundingClientRect().top;
+    expect(topOf(MORNING)).toBeGreaterThan(top);
+    expect(topOf(MORNING)).toBeLessThan(top + 100);
+    jump()?.click();
+    await settle();
+  },
+);
+
 test("the times of messages follow a change of the time zone", async () => {
   root.unmount();
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });

@@ -64,14 +64,8 @@ function EmptyNote({ gid }: { gid: string }) {
   );
 }
 
-interface DayBadgeProps {
-  /** Divider above the messages of this day. */
-  day: HTMLElement;
-  onClick: () => void;
-}
-
-/** Shows the date of the messages in view. The text is copied from the divider. */
-function DayBadge({ day, onClick }: DayBadgeProps) {
+/** Shows the date of the messages in view. The text is copied from the divider above them. */
+function DayBadge({ day }: { day: HTMLElement }) {
   useLang();
   useToday();
   const [text, setText] = useState(day.textContent);
@@ -79,7 +73,8 @@ function DayBadge({ day, onClick }: DayBadgeProps) {
   // rendering.
   useLayoutEffect(() => setText(day.textContent));
   if (!text) return null;
-  const press = { onClick };
+  const place = { behavior: "smooth", block: "start", offset: DAY_MARGIN } as const;
+  const press = { onClick: () => scrollIntoView(day, place) };
   return (
     <a className="app-message-list-date-badge" {...press} {...pressable(press, "button")}>
       {text}
@@ -173,9 +168,6 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
     follow(info);
     if (canLoadMore && info.isStickiedAtEnd) loadOlder(gid);
   };
-  const showDay = (): void => {
-    scrollIntoView(day, { behavior: "smooth", block: "start", offset: DAY_MARGIN });
-  };
   return (
     <ScrollList
       className={classes("app-chat-messages white", className)}
@@ -190,7 +182,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       customView={
         <>
           {isEmpty && <EmptyNote gid={gid} />}
-          {day && <DayBadge day={day} onClick={showDay} />}
+          {day && <DayBadge day={day} />}
           {!isAtNewest && <JumpButton gid={gid} unseen={unseen} onClick={() => goToNewest(true)} />}
         </>
       }

@@ -8,6 +8,11 @@ const hopeless = new Set<string>();
 let worker: Worker | undefined;
 let lastTask = Promise.resolve();
 
+function endWorker(): void {
+  worker?.terminate();
+  worker = undefined;
+}
+
 const colour = (task: Task, draw: (answer: Answer) => void): Promise<void> =>
   new Promise((resolve) => {
     worker ??= new Worker(new URL("./worker.ts", import.meta.url), { type: "module" });
@@ -19,8 +24,7 @@ const colour = (task: Task, draw: (answer: Answer) => void): Promise<void> =>
     };
     const giveUp = (): void => {
       hopeless.add(task.code);
-      worker?.terminate();
-      worker = undefined;
+      endWorker();
       finish();
     };
     const watch = setInterval(() => {
@@ -39,10 +43,14 @@ const colour = (task: Task, draw: (answer: Answer) => void): Promise<void> =>
 /** Returns a function that stops the answers. */
 export function highlight(task: Task, draw: (answer: Answer) => void): () => void {
   let isWanted = true;
-  lastTask = lastTask.then(() => {
-    if (!isWanted || hopeless.has(task.code)) return undefined;
-    return colour(task, (answer) => isWanted && draw(answer));
+  const turn = lastTask.then(async () => {
+    if (isWanted && !hopeless.has(task.code)) {
+      await colour(task, (answer) => isWanted && draw(answer));
+    }
+    // Its memory is needed elsewhere.
+    if (lastTask === turn) endWorker();
   });
+  lastTask = turn;
   return () => {
     isWanted = false;
   };

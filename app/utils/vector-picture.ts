@@ -67,7 +67,9 @@ async function draw({ data, ports: [port] }: MessageEvent<string>): Promise<void
     const density = Math.min(4, 4096 / Math.max(width, height));
     const canvas = new OffscreenCanvas(Math.ceil(width * density), Math.ceil(height * density));
     canvas.getContext("2d")?.drawImage(picture, 0, 0, canvas.width, canvas.height);
-    port?.postMessage({ blob: await canvas.convertToBlob(), density });
+    const file = await canvas.convertToBlob();
+    // The file itself would be empty if the frame's process ended before the browser has copied it.
+    port?.postMessage({ bitmap: await file.arrayBuffer(), density });
   } catch {
     port?.postMessage({});
   }
@@ -83,7 +85,7 @@ function createFrame(): HTMLIFrameElement {
 }
 
 interface Answer {
-  readonly blob?: Blob;
+  readonly bitmap?: ArrayBuffer;
   readonly density: number;
 }
 
@@ -96,9 +98,9 @@ async function drawInFrame(source: string): Promise<DrawnPicture> {
     });
     frame.onload = () => frame.contentWindow?.postMessage(source, "*", [port2]);
     document.body.append(frame);
-    const { blob, density = 1 } = (await Promise.race([answer, delay(PATIENCE)])) ?? {};
-    if (!blob) throw new Error("The SVG picture is damaged or takes too long to render.");
-    return { url: URL.createObjectURL(blob), density };
+    const { bitmap, density = 1 } = (await Promise.race([answer, delay(PATIENCE)])) ?? {};
+    if (!bitmap) throw new Error("The SVG picture is damaged or takes too long to render.");
+    return { url: URL.createObjectURL(new Blob([bitmap], { type: "image/png" })), density };
   } finally {
     port1.close();
     frame.remove();

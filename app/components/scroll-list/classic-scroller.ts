@@ -72,6 +72,7 @@ export default class ClassicScroller {
   /** Takes over a requested position before the browser reports it. */
   settle(): void {
     this.#update();
+    if (this.#hold) this.#hold.position = this.info.position;
   }
 
   #apply(position: number): void {

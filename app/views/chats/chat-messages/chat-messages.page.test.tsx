@@ -146,29 +146,33 @@ test("new messages are counted and marked with a line while the user reads older
   await vi.waitFor(() => expect(line()).toBeNull());
 });
 
-test("the messages also keep their position and date on a touch screen", async () => {
-  await useTouchScreen();
-  const box = page.querySelector(".scroll-list-classic-container");
-  box?.dispatchEvent(new WheelEvent("wheel"));
-  box?.scrollBy(0, -300);
-  await vi.waitFor(() => expect(jump()).not.toBeNull());
-  const read = topOf(LAST - 8);
-  expect(page.querySelector(".app-message-list-date-badge")?.textContent).toContain("2026-3-1");
-  const flow = page.querySelector(".app-message-list") as HTMLElement;
-  // Something below grows before the browser has reported that the list was moved back.
-  const sizes = new ResizeObserver(() => {
-    if (find(LAST + 2)) flow.style.paddingBottom = "24px";
-  });
-  sizes.observe(flow);
-  onTestFinished(() => sizes.disconnect());
-  const news = [said(LAST + 1), said(LAST + 2)];
-  chatMessagesStore.store(news, { putToDatabase: false, isNews: true });
-  await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
-  await settle();
-  expect(await paintedTopOf(LAST - 8)).toBeCloseTo(read, 0);
-  jump()?.click();
-  await settle();
-});
+test.each([
+  ["immediately", (grow: () => void) => grow()],
+  ["after the next paint", (grow: () => void) => setTimeout(grow)],
+])(
+  "the messages also keep their position and date on a touch screen if a new one grows %s",
+  async (_, wait) => {
+    await useTouchScreen();
+    const box = page.querySelector(".scroll-list-classic-container");
+    box?.dispatchEvent(new WheelEvent("wheel"));
+    box?.scrollBy(0, -300);
+    await vi.waitFor(() => expect(jump()).not.toBeNull());
+    const read = topOf(LAST - 8);
+    expect(page.querySelector(".app-message-list-date-badge")?.textContent).toContain("2026-3-1");
+    const sizes = new ResizeObserver(() => {
+      wait(() => find(LAST + 2)?.setAttribute("style", "padding-bottom: 24px"));
+    });
+    sizes.observe(page.querySelector(".app-message-list") as HTMLElement);
+    onTestFinished(() => sizes.disconnect());
+    const news = [said(LAST + 1), said(LAST + 2)];
+    chatMessagesStore.store(news, { putToDatabase: false, isNews: true });
+    await vi.waitFor(() => expect(find(LAST + 2)).not.toBeNull());
+    await settle();
+    expect(await paintedTopOf(LAST - 8)).toBeCloseTo(read, 0);
+    jump()?.click();
+    await settle();
+  },
+);
 
 test("the date at the top belongs to the visible messages, also after scrolling far", async () => {
   const day = () => page.querySelector(".app-message-list-date-badge")?.textContent;

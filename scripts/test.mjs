@@ -1,6 +1,6 @@
 /**
- * Runs all checks: types, lint, unit tests, both builds, and tests of the whole application. The last
- * line of the output contains the total numbers.
+ * Runs all checks: types, lint, unit tests, both builds, and tests of the whole application. The output
+ * ends with the names of those that failed and the total numbers.
  */
 import { once } from "node:events";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
@@ -10,11 +10,12 @@ import { checks, runCheck } from "./check.mjs";
 import { onStop, spawnBound, stopChild } from "./children.mjs";
 import { root, setUp } from "./setup.mjs";
 
-const total = { passed: 0, failed: 0 };
+let passed = 0;
+const failed = [];
 
 function count(name, succeeded) {
-  total[succeeded ? "passed" : "failed"] += 1;
-  if (!succeeded) console.error(`✗ ${name}`);
+  if (succeeded) passed += 1;
+  else failed.push(name);
 }
 
 let runner = null;
@@ -50,10 +51,13 @@ async function runTests(name, projects) {
   });
   const [status] = await once(runner, "exit");
   try {
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
-    total.passed += numPassedTests;
-    total.failed += numFailedTests;
-    if (status !== 0 && numFailedTests === 0) count(`${name} (the runner failed)`, false);
+    const { testResults, numPassedTests } = JSON.parse(readFileSync(report, "utf8"));
+    const broken = testResults
+      .flatMap(({ assertionResults }) => assertionResults)
+      .filter((test) => test.status === "failed");
+    passed += numPassedTests;
+    failed.push(...broken.map(({ fullName }) => fullName));
+    if (status !== 0 && broken.length === 0) count(`${name} (the runner failed)`, false);
   } catch {
     count(`${name} (the runner left no report)`, false);
   }
@@ -82,5 +86,6 @@ const isBuilt = await built;
 count("bundles", isBuilt);
 await runTests("unit tests", ["node", "page"]);
 if (isBuilt) await runTests("application tests", ["application"]);
-console.log(`${total.passed} passed, ${total.failed} failed`);
-process.exitCode = total.failed === 0 ? 0 : 1;
+for (const name of failed) console.log(`✗ ${name}`);
+console.log(`${passed} passed, ${failed.length} failed`);
+process.exitCode = failed.length === 0 ? 0 : 1;

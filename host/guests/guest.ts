@@ -320,12 +320,12 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   }
 
   reload(): void {
-    if (this.#isErrorPage || this.hasCrashed || this.#failedUrl) {
-      this.#navigate(this.#failedUrl || this.url);
-      return;
+    if (this.#failedUrl) this.#nextUrl = this.#failedUrl;
+    else if (this.#isErrorPage || this.hasCrashed) this.#navigate(this.url);
+    else {
+      this.#requestedUrl = withoutHash(this.url);
+      this.#runInPage("location.reload()");
     }
-    this.#requestedUrl = withoutHash(this.url);
-    this.#runInPage("location.reload()");
   }
 
   reloadIgnoringCache(): void {

@@ -20,7 +20,9 @@ test.each([
   ["the keyboard", false, () => userEvent.keyboard("{Escape}")],
 ])("the question is answered by %s", async (_, answer, act) => {
   const asked = ask({});
-  await expect.element(page.getByText("安装“Board”")).toBeVisible();
+  // Keys pressed before the dialog has appeared don't close it.
+  const findShown = () => document.querySelector(".display-stage-shown")?.textContent;
+  await expect.poll(findShown).toContain("安装“Board”");
   await act();
   expect(await asked).toBe(answer);
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();

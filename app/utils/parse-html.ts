@@ -21,9 +21,15 @@ const SLOW =
   /(<\/?)(?:audio|bdi|geolocation|marquee|object|permission|slot|usermedia|video)(?=[\s/>])/gi;
 const FOLDED = /(<\/?)(?:details|summary)(?=[\s/>])/gi;
 const DIRECTION = /(<[a-z][^<>]*?[\s/"'])dir(?=\s*=)/gi;
+/** The browser takes seconds to add the marks of thousands of quotations. */
+const QUOTATION = /<(\/?)q(?:\s[^<>]*)?>/gi;
 
 const simplify = (html: string): string =>
-  html.replace(SLOW, "$1span").replace(FOLDED, "$1div").replace(DIRECTION, "$1data-dir");
+  html
+    .replace(SLOW, "$1span")
+    .replace(FOLDED, "$1div")
+    .replace(DIRECTION, "$1data-dir")
+    .replace(QUOTATION, (_, end) => (end ? "”" : "“"));
 
 /** Only for reading texts, links and pictures, because some elements are renamed. */
 export const parseHTML = (html: string): Document =>

@@ -46,6 +46,7 @@ test.each([
   ["a field for a password", '<input type="password">', '<input type="checkbox">'],
   ["a very long hint", `<i data-hint="${"x".repeat(3000)}">x</i>`, "<i>x</i>"],
   ["a player", '<audio autoplay src="a.mp3">x</audio>', "<span>x</span>"],
+  ["the element of a quotation, but not its marks", '<q cite="a">x</q>', "“x”"],
   ["a text field", "<textarea>x</textarea>", "x"],
   [
     "a cell of many columns",

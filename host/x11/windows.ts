@@ -318,18 +318,13 @@ export function createWindowOperations(
     ].filter((name) => name !== false);
     const states = await Promise.all(names.map(x.atom));
     await Promise.all([
-      writeFrame(id, look.frame),
+      x.writeNumbers(id, "_MOTIF_WM_HINTS", "_MOTIF_WM_HINTS", [2, 0, look.frame ? 1 : 0, 0, 0]),
       writeSizeLimits(id, look),
       x.writeNumbers(id, "_NET_WM_STATE", "ATOM", states),
       look.transientFor !== null &&
         x.writeNumbers(id, "WM_TRANSIENT_FOR", "WINDOW", [look.transientFor]),
     ]);
     return states;
-  }
-
-  function writeFrame(id: number, frame: boolean) {
-    const hints = frame ? [2, 0, 1, 0, 0] : [2, 0, 0, 0, 0];
-    return x.writeNumbers(id, "_MOTIF_WM_HINTS", "_MOTIF_WM_HINTS", hints);
   }
 
   async function writeSizeLimits(id: number, chosen: SizeLimits) {
@@ -430,7 +425,6 @@ export function createWindowOperations(
       await x.tellManager(id, "_NET_WM_STATE", [on ? add : remove, first, second, 2, 0]);
     },
 
-    setWindowFrame: writeFrame,
     setWindowLimits: writeSizeLimits,
 
     /** Places a window directly above another one. */

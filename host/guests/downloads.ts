@@ -54,12 +54,16 @@ async function moveTo(place: string, { guid, stored }: Download): Promise<void> 
   });
 }
 
-async function tellFailure(title: string, error: Error): Promise<void> {
+async function tellFailure(title: string, error: NodeJS.ErrnoException): Promise<void> {
   reportFailure(error);
-  // Not while the program ends. Has no parent, because the page's window may be closed already.
-  if (BrowserWindow.getAllWindows().length === 0) return;
-  // Without the names of temporary files, which Node.js adds.
-  await showMessageBox(null, { title, message: error.message.replace(/, .*/, "") });
+  // Not while the program ends.
+  const [window] = BrowserWindow.getAllWindows();
+  if (!window) return;
+  // The application's pages have texts for these codes, in the user's language.
+  const text = `$lang.error("${error.code ?? "COMMON_ERROR"}")`;
+  const message = String(await window.webContents.executeJavaScript(text));
+  // Without a parent, because the page's window may be closed already.
+  await showMessageBox(null, { title, message });
 }
 
 async function ask(download: Download): Promise<void> {
@@ -70,7 +74,7 @@ async function ask(download: Download): Promise<void> {
   const [place] = await askForFiles(window, question);
   if (place) {
     moveTo(place, download)
-      .catch((error: Error) => tellFailure(name, error))
+      .catch((error) => tellFailure(name, error))
       .catch(reportFailure);
     return;
   }

@@ -1,10 +1,12 @@
 import "@/platform/testing/bridge";
 import { expect, test, vi } from "vitest";
 import { ChatMessage } from "@/core/im/chat-message";
+import { lang } from "@/core/lang";
 import { createUser, setCurrentUser } from "@/core/profile";
 import { md5 } from "@/utils/md5";
 import { FileData } from "./file-data";
 import { thinReports } from "./files-network";
+import { getFileNetworkErrorMessage } from "./files-ui";
 import { decodeText } from "./text-encoding";
 
 const user = createUser({ server: "https://chat.firm.com/main", account: "mia" });
@@ -132,6 +134,15 @@ test("a download of unknown size can be completed", () => {
   file.networking.finishDownloadSuccess("/tmp/x");
   expect([file.networking.isDownloading, file.cachePath]).toEqual([false, "/tmp/x"]);
   file.networking.startDownload();
+});
+
+test("a failed download isn't explained with the system's own message", () => {
+  lang.change("en", { "file.downloadFailed": "failed" });
+  const file = new FileData({ gid: "g", name: "a" });
+  file.networking.startDownload();
+  const error = new Error("EROFS: read-only file system, open '/b/.1.part'");
+  file.networking.finishDownloadFail(Object.assign(error, { code: "EROFS" }));
+  expect(getFileNetworkErrorMessage(file)).toBe("failed");
 });
 
 test("the progress is reported at most once per second", () => {

@@ -72,7 +72,8 @@ export function getFileNetworkErrorMessage({ networking }: FileData): string | n
   if (error instanceof CodedError && code === Codes.HTTP_STATUS_ERROR) {
     if (error.extras.status === 404) return lang.string("file.notFoundInServer");
   }
-  return code === "EBUSY" ? lang.string("file.error.busy") : lang.error(error);
+  if (code === "EBUSY") return lang.string("file.error.busy");
+  return lang.string(`error.${code}`, lang.string("file.downloadFailed"));
 }
 
 /** Asks where to save a file. Returns the path after saving it. */

@@ -408,6 +408,21 @@ test("returning to a chat restores the reading position, however many messages a
   await settle();
 });
 
+test("messages that were missed without a connection are counted while the user reads older ones", async () => {
+  await scroll(-300);
+  const read = topOf(LAST - 8);
+  vi.spyOn(chatMessagesStore, "getMessagesFromRemote").mockImplementation(async (_, indexes) =>
+    chatMessagesStore.store(indexes.map((index) => said(index))),
+  );
+  list({ gid: "g", lastReadMessageIndex: LAST, lastMessageInfo: said(LAST + 150) });
+  // Marks the messages as read, as for a user who is looking at the chat.
+  chatsStore.muteChatUnreadMessages("g");
+  await vi.waitFor(() => expect(jump()?.textContent).toBe("99+"));
+  await vi.waitFor(() => expect(topOf(LAST - 8)).toBeCloseTo(read, 0));
+  jump()?.click();
+  await settle();
+});
+
 test("a hidden chat only keeps the messages around the reading position, and restores the others later", async () => {
   while (!find(1)) await chatMessagesListStore.loadMoreList("g").then(frame);
   await scroll(-1e6);

@@ -184,6 +184,8 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   const remember = useCallback((sought?: unknown): void => {
     if (!scroller.current || !flow.current) return;
     const { isStickiedAtBegin } = scroller.current.scrollInfo;
+    // While a reading position is being restored, the newest messages don't count as seen.
+    setAtNewest(isStickiedAtBegin && goal.current === null);
     const target = sought instanceof Element ? sought : null;
     place.current = isStickiedAtBegin
       ? null
@@ -256,8 +258,6 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
   }, []);
   const follow = useCallback(
     ({ isStickiedAtBegin }: ScrollInfo): void => {
-      // While a reading position is being restored, the newest messages don't count as seen.
-      setAtNewest(isStickiedAtBegin && goal.current === null);
       wakeSeen();
       showDay();
       if (!isStickiedAtBegin && isCorrecting.current) return;

@@ -60,7 +60,7 @@ async function tellFailure(title: string, error: NodeJS.ErrnoException): Promise
   const [window] = BrowserWindow.getAllWindows();
   if (!window) return;
   // The application's pages have texts for these codes, in the user's language.
-  const text = `$lang.error("${error.code ?? "COMMON_ERROR"}")`;
+  const text = `$lang.string("error.${error.code}", $lang.string("file.downloadFailed"))`;
   const message = String(await window.webContents.executeJavaScript(text));
   // Without a parent, because the page's window may be closed already.
   await showMessageBox(null, { title, message });

@@ -539,11 +539,11 @@ test("downloads ask one after the other, without a click only the first, and non
 
 test("a message says that a download can't be saved", async () => {
   await embed("/file.bin");
-  await runInPage("globalThis.$lang = { error: (code) => 'text of ' + code };");
+  await runInPage("globalThis.$lang = { string: (name) => 'text of ' + name };");
   writeFileSync(join(programs(), "answer"), join(application.folder, "missing", "file"));
   await findDialog(app, (...steps) => use(...steps).toString());
   const text = await inLastPage(app, "document.body.innerText");
-  expect(text).toMatch(/^file\.bin\s+text of ENOENT\s+OK$/);
+  expect(text).toMatch(/^file\.bin\s+text of error.ENOENT\s+OK$/);
   use("key", "Return");
   await waitUntil(
     "the end of the message",

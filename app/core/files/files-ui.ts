@@ -73,7 +73,9 @@ export function getFileNetworkErrorMessage({ networking }: FileData): string | n
     if (error.extras.status === 404) return lang.string("file.notFoundInServer");
   }
   if (code === "EBUSY") return lang.string("file.error.busy");
-  return lang.string(`error.${code}`, lang.string("file.downloadFailed"));
+  // The messages of system errors are English and contain internal paths.
+  const isExplained = error instanceof CodedError || lang.string(`error.${code}`, "") !== "";
+  return isExplained ? lang.error(error) : lang.string("file.downloadFailed");
 }
 
 /** Asks where to save a file. Returns the path after saving it. */

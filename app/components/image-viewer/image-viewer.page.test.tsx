@@ -156,7 +156,7 @@ test("damaged, huge and endless pictures can be closed by key or click; the prev
   URL.revokeObjectURL(giant);
 
   showMediaPreviewDialog({ current: items[0], obtainNext: () => endless });
-  await expect.poll(() => find(".layer-image-viewer .image-viewer-picture")).not.toBeNull();
+  await expect.poll(() => find(".layer-image-viewer.in .image-viewer-picture")).not.toBeNull();
   await userEvent.keyboard("{ArrowRight}");
   await expect.poll(() => find(".layer-image-viewer .mdi-loading")).not.toBeNull();
   await userEvent.keyboard("{Escape}");

@@ -32,10 +32,12 @@ afterEach(async () => {
 });
 
 const dialogs = page.getByRole("dialog");
+/** Keys only apply to a dialog that has appeared. */
+const opened = () => expect.element(dialogs.last()).toHaveClass("in");
 const closed = () => expect.poll(() => dialogs.elements()).toEqual([]);
 const stays = async (text: LangKey) => {
   await expect.element(dialogs.getByText(lang.string(text))).toBeVisible();
-  await expect.element(dialogs.last()).toHaveClass("in");
+  await opened();
   await userEvent.keyboard("{Escape}");
   await closed();
 };
@@ -56,8 +58,8 @@ test.each<[string, string, string, () => Promise<void>, unknown[]]>([
 ])("a chat is moved to a new category: %s", async (_, gid, name, ends, expected) => {
   showChatAddCategoryDialog(getChat(gid));
   await dialogs.getByLabelText(lang.string("chats.menu.group.create")).click();
-  const field = dialogs.getByRole("textbox");
-  await expect.element(field).toHaveFocus();
+  await expect.element(dialogs.getByRole("textbox")).toHaveFocus();
+  await opened();
   await userEvent.keyboard(`${name}{Enter}`);
   await ends();
   expect(sent).toEqual(expected);
@@ -66,6 +68,7 @@ test.each<[string, string, string, () => Promise<void>, unknown[]]>([
 test.each(["Work", DEFAULT, "_archived"])("a category isn't created twice: %s", async (name) => {
   showAddCategoryDialog();
   await expect.element(dialogs.getByRole("textbox")).toHaveFocus();
+  await opened();
   await userEvent.keyboard(`${name}{Enter}`);
   await stays("chats.menu.group.existsTip");
   expect(Object.keys(getAllUserConfig()?.groupsCategories ?? {}).sort()).toEqual(["", "Work"]);

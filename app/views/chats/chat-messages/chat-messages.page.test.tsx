@@ -177,10 +177,9 @@ test.each([
 test("the date at the top belongs to the visible messages, also after scrolling far", async () => {
   const day = () => page.querySelector(".app-message-list-date-badge")?.textContent;
   await scroll(-800);
-  expect(day()).toContain("2026-3-11");
+  await expect.poll(day).toContain("2026-3-11");
   jump()?.click();
-  await settle();
-  expect(day()).toContain("2026-3-12");
+  await expect.poll(day).toContain("2026-3-12");
 });
 
 const LISTS = [

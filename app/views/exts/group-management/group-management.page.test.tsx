@@ -82,6 +82,8 @@ async function expectMenu(row: number, ...keys: readonly LangKey[]): Promise<voi
   const target = stage.querySelectorAll("tbody tr")[row];
   target?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
   await vi.waitFor(() => expect(menuItems()).toEqual(keys.map((key) => lang.string(key))));
+  // It can be clicked when it has its place.
+  await expect.poll(() => document.querySelector(".contextmenu.in")).not.toBeNull();
 }
 const choose = (key: LangKey) =>
   page.getByRole("menuitem", { name: lang.string(key), exact: true }).click();

@@ -146,6 +146,40 @@ test("an uploading picture and the text after it are restored once, or as a copy
   expect(await field().innerText()).not.toContain("behind");
 });
 
+test("if a second window has used the account, the first one continues its drafts", async () => {
+  const group = server.actions.chatNamed("客户端研发组");
+  await type(PAIR, "begun");
+  await type(group, "to be sent");
+  await waitUntilSaved("begun", "to be sent");
+  // In its first seconds, the program ignores this as a double click.
+  await waitFor("the question about a second window", async () => {
+    await application.launchAgain();
+    return application.log().includes("confirm create main window");
+  });
+  await application.answer("OK");
+  const name = await waitFor(
+    "the second window",
+    () => /create main window "(main-(?!1")\d+)"/.exec(application.log())?.[1],
+  );
+  const first = page;
+  page = await openMainWindow(application, name);
+  await logInAs(page, server, "mia");
+  await type(PAIR, " and continued");
+  await open(group);
+  await page.keyboard.press("Enter");
+  await waitUntilSaved("begun and continued");
+  await expect.poll(() => saved()).not.toContain("to be sent");
+
+  page = first;
+  await page.getByRole("button", { name: "Log in again" }).click();
+  await page.waitForSelector("#app-view.hide-login", { state: "attached" });
+  await expect.poll(() => row(PAIR).innerText()).toContain("Draft: begun and continued");
+  await open(PAIR);
+  expect(await field().innerText()).toBe("begun and continued");
+  await open(group);
+  expect(await field().innerText()).toBe("\n");
+});
+
 /** More than travels within a message. */
 const paintLarge = () =>
   page.evaluate(() => {

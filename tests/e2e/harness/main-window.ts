@@ -9,8 +9,8 @@ declare global {
 }
 
 /** Waits until the login form can be used, and returns the page. */
-export async function openMainWindow(application: Application): Promise<Page> {
-  const page = await application.page();
+export async function openMainWindow(application: Application, name?: string): Promise<Page> {
+  const page = await application.page(name);
   const isStarted = () => "$server" in globalThis && !document.getElementById("loading");
   await page.waitForFunction(isStarted, null, { polling: 50 });
   return page;

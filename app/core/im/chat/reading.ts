@@ -198,12 +198,10 @@ export class ReadableChat extends ChatRecord {
   }
 
   /**
-   * Copies data of the previous record that only exists in memory: shown and read messages, the
-   * draft and unsent messages.
+   * Copies data of the previous record that only exists in memory: shown, read and unsent
+   * messages.
    */
   carryOver(old: ReadableChat): void {
-    this.draft = old.draft;
-    this.draftTime = old.draftTime;
     this.fileSavedNoticeCount = old.fileSavedNoticeCount;
     this.seenMessageIndex = old.seenMessageIndex;
     this.shownIndexes = old.shownIndexes;

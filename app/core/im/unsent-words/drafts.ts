@@ -76,8 +76,9 @@ export class Drafts {
   /** @param onChange is called when a draft has to be saved */
   constructor(private readonly onChange: (gid: string) => void) {}
 
-  /** Replaces all drafts; returns the keys of saved pictures that no draft uses. */
+  /** Replaces the drafts that differ; returns the keys of saved pictures that no draft uses. */
   load(rows: readonly CommonChange[]): string[] {
+    const before = this.drafts;
     this.drafts = new Map();
     const pictures = new Map<string, unknown>();
     for (const { type, key, value } of rows) {
@@ -98,6 +99,9 @@ export class Drafts {
       draft.savedPictures = saved;
       draft.time = Number(Reflect.get(Object(value), "time")) || 0;
       draft.summary = summarize(draft.content);
+      // Otherwise pictures that failed to upload would also return to the send box.
+      const known = before.get(gid);
+      if (known?.time === draft.time) this.drafts.set(gid, known);
     }
     return [...unused];
   }

@@ -9,6 +9,7 @@ import type { RawValues } from "@/core/db/entity";
 import { flushOnLeave, WriteQueue } from "@/core/db/write-queue";
 import { asStop, events, type Stop } from "@/core/events";
 import type { ChatMessage } from "@/core/im/chat-message";
+import { isUserVerified } from "@/core/profile";
 import { delay } from "@/utils/delay";
 import { isRecord } from "@/utils/is-record";
 import { skipLocalID } from "@/utils/local-id";
@@ -52,14 +53,15 @@ export class UnsentWords {
   );
 
   /**
-   * Loads the saved data of an account. If the same account logs in again, the data in memory is
-   * kept.
+   * Loads the saved data of an account. The same account's data is only loaded again after a logout,
+   * because another window may have changed it since, and only if everything was saved.
    */
   async open(identify: string): Promise<void> {
-    if (identify === this.identify) return;
+    const isOther = identify !== this.identify;
+    if (!isOther && (isUserVerified() || this.unsaved.size > 0)) return;
     this.identify = identify;
     this.unsaved.clear();
-    this.load([]);
+    if (isOther) this.load([]);
     try {
       await this.files.open(identify);
       const saved = await getCommonDataRows(TYPES);

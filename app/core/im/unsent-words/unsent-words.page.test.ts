@@ -115,6 +115,21 @@ test("if the database has lost its content, drafts and unsent messages are writt
   expect(await readSaved("UnsentMessage")).toHaveLength(1);
 });
 
+test("a draft that doesn't fit on the disk is kept when the same account logs in again", async () => {
+  const { box, type } = openBox("a");
+  type(line("saved"));
+  await saveWaitingRows();
+  const { identify = "", db: library } = db.database ?? {};
+  const write = vi.spyOn(library ?? Dexie.prototype, "transaction");
+  write.mockRejectedValue(new Error("The disk is full."));
+  type(line("unsaved"));
+  await saveWaitingRows();
+  getCurrentUser()?.markUnverified();
+  drafts.detach("a", box);
+  await initUserDatabase(identify);
+  expect(openBox("a").box.read()).toEqual([line("unsaved")]);
+});
+
 test.each([
   ["is back", false],
   ["logs in again and the browser's storage was emptied", true],

@@ -19,7 +19,6 @@ import { showContextMenu } from "@/core/context-menu";
 import { events } from "@/core/events";
 import type { Chat } from "@/core/im/chat";
 import { isOpenedActiveChat, setActiveChat } from "@/core/im/chat-active-state";
-import { chatsStore } from "@/core/im/chats-store";
 import { updateChatSendboxStatus } from "@/core/im/im-chat-typing";
 import {
   emitChatSendboxFocus,
@@ -28,6 +27,7 @@ import {
 } from "@/core/im/send-box-bridge";
 import { perform } from "@/core/server/perform";
 import { classes } from "@/utils/html-helper";
+import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 import useLang from "@/views/common/use-lang";
 import { useAllUserConfig } from "@/views/common/use-user-config";
 import "./chat-sendbox.css";
@@ -155,11 +155,10 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
 }
 
 /**
- * Keeps the typed text when the chat's record is replaced. The key contains the account, because
- * another account can have a chat with the same gid.
+ * Keeps the typed text when the chat's record is replaced. Each login creates a new send box, because
+ * another account can have a chat with the same gid, and another window can change the draft.
  */
-const ChatSendbox = (props: ChatSendboxProps) => (
-  <SendBox key={`${chatsStore.identify} ${props.chat.gid}`} {...props} />
-);
+const ChatSendbox = (props: ChatSendboxProps) =>
+  useUserVerified() && <SendBox key={props.chat.gid} {...props} />;
 
 export default replaceable("views/chats/ChatSendbox", memo(ChatSendbox));

@@ -66,7 +66,7 @@ async function choose([first = 0, ...others]: readonly number[]): Promise<void> 
 }
 
 async function pick(name: string, result: string): Promise<void> {
-  await mia.waitForFunction(() => document.activeElement?.matches("[role=dialog] input"));
+  await mia.waitForFunction(() => document.activeElement?.matches("[role=dialog].in input"));
   await mia.keyboard.type(name);
   await mia.keyboard.press("Enter");
   const chosen = mia.locator(".app-chats-select-modal section").last();

@@ -93,6 +93,16 @@ async function closeDialog(): Promise<void> {
   await dialog().waitFor({ state: "detached" });
 }
 
+/** The dialog grows or shrinks to the height of its page. */
+const findNeededHeight = (frame: Frame): Promise<number> =>
+  waitFor("the height that the page needs", async () => {
+    const [needed, given] = await Promise.all([
+      frame.evaluate(() => document.documentElement.offsetHeight),
+      frame.evaluate(() => innerHeight),
+    ]);
+    return needed === given ? heightOfDialog() : undefined;
+  });
+
 const choosePicture = async (window = page): Promise<Frame> => {
   await window.locator(".app-nav-user").click();
   await window.getByRole("menuitem", { name: "Change picture" }).click();
@@ -102,13 +112,7 @@ const choosePicture = async (window = page): Promise<Frame> => {
 test("the company's page can show messages, resize, run commands and close its dialog; its login is kept", async () => {
   const frame = await choosePicture();
   await frame.getByText("Logged in at").waitFor();
-  const before = await waitFor("the height that the page needs", async () => {
-    const [needed, given] = await Promise.all([
-      frame.evaluate(() => document.documentElement.offsetHeight),
-      frame.evaluate(() => innerHeight),
-    ]);
-    return needed === given ? heightOfDialog() : undefined;
-  });
+  const before = await findNeededHeight(frame);
   await frame.getByRole("button", { name: "Show an alert" }).click();
   const alert = page.getByRole("alertdialog", { name: "Hello from the company's page" });
   await expectFocus(alert.getByRole("button"));
@@ -128,11 +132,11 @@ test("the company's page can show messages, resize, run commands and close its d
 test("the company's page can't run commands while it holds a page of another website", async () => {
   const frame = await choosePicture();
   await frame.getByText("Still logged in").waitFor();
+  const before = await findNeededHeight(frame);
   await frame.evaluate((src) => {
     document.body.append(Object.assign(document.createElement("iframe"), { src }));
   }, `${site.origin}/inner`);
   await (await findFrame(page, "/inner")).waitForLoadState();
-  const before = (await heightOfDialog()) ?? 0;
   await frame.getByRole("button", { name: "Grow" }).click();
   await expect.poll(heightOfDialog).toBeGreaterThan(before);
   expect(await page.evaluate(() => ran)).not.toContain("showMessager");

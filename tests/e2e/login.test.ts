@@ -209,13 +209,16 @@ test("a pointer can press what opens over the page, which itself moves the windo
   const page = await openForm();
   const pointer = await openPointer(application.display);
   onTestFinished(pointer.close);
-  const press = async (target: Locator) => {
+  const findPlace = async (target: Locator) => {
     // Waits until it no longer moves.
     await target.click({ trial: true });
-    await pointer.pointAt(await placeOnScreen(target), "page");
+    return placeOnScreen(target);
+  };
+  const press = async (target: Locator) => {
+    await pointer.pointAt(await findPlace(target), "page");
     pointer.use("click", 1);
   };
-  const edge = await placeOnScreen(page.locator(".app-login-logo"));
+  const edge = await findPlace(page.locator(".app-login-logo"));
   await pointer.pointAt(edge, "grip");
   await press(page.getByRole("button", { name: "More login settings" }));
   await press(page.getByRole("menuitem", { name: "About" }));

@@ -342,10 +342,12 @@ test("another site can link to a page with a login, but can't use the login itse
   await runInside(`document.body.innerHTML = '<form method="post" action="${origin}/from-form">';
     document.forms[0].submit();`);
   expect(await readCookies("/from-form")).toBe("none=1");
+  const shows = (path: string) =>
+    waitUntil(`the page ${path}`, () =>
+      runInPage(`return view.getURL().endsWith("${path}") && !view.isLoading();`),
+    );
   // The form's answer would interrupt the next page.
-  await waitUntil("the form's answer", () =>
-    runInPage("return view.getURL().endsWith('/from-form') && !view.isLoading();"),
-  );
+  await shows("/from-form");
   await load(`${other}/home`);
   await runInside(`{
     document.head.innerHTML = '<meta name="referrer" content="no-referrer">';
@@ -360,6 +362,7 @@ test("another site can link to a page with a login, but can't use the login itse
   expect(await readCookies("/from-left-page")).toBe("none=1");
   expect(await readCookies("/from-redirect")).toBe("none=1");
 
+  await shows("/from-link");
   // Many pages hide their address, also from their own site.
   await runInside(`{
     document.head.innerHTML = '<meta name="referrer" content="no-referrer">';

@@ -3,8 +3,8 @@ import { type DevServer, startDevServer } from "@dev-server/server";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Extension } from "@/exts/base-extension";
-import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openChat, openMainWindow } from "./harness/main-window";
+import { type Application, startApplication } from "./harness/application";
+import { logInAs, openChat, openMainWindow, openSecondWindow } from "./harness/main-window";
 
 const PAIR = "1&2";
 const TEXT = "Ticket #123 is mine.";
@@ -55,22 +55,6 @@ async function cutLine(account: string): Promise<void> {
   await expect.poll(countLists).toBe(before + 1);
 }
 
-async function openSecondWindow(): Promise<Page> {
-  // Soon after the start, a second launch counts as a double click.
-  await waitFor("the question", async () => {
-    await application.launchAgain();
-    return application.log().includes("confirm create main window");
-  });
-  await application.answer("OK");
-  const name = await waitFor(
-    "the second window",
-    () => /create main window "(main-(?!1")\d+)"/.exec(application.log())?.[1],
-  );
-  const page = await application.page(name);
-  await page.waitForFunction(() => "$server" in globalThis && !document.getElementById("loading"));
-  return page;
-}
-
 test("extensions add the functions that the account may use while the server offers them", async () => {
   server.actions.write("tom", PAIR, TEXT);
   tellBot("mia", "packages none");
@@ -91,7 +75,7 @@ test("extensions add the functions that the account may use while the server off
   await mia.keyboard.press("Enter");
   await mia.locator(".app-menu-chat-item", { hasText: `Tickets: ${TEXT}` }).waitFor();
 
-  const tom = await openSecondWindow();
+  const tom = await openSecondWindow(application);
   await logInAs(tom, server, "tom");
   // The last package of the list, so the others are loaded by then.
   await expect.poll(async () => (await describe(tom, "damaged")).errors).toHaveLength(1);

@@ -4,7 +4,7 @@ import { Peer } from "@dev-server/testing/peer";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Application, startApplication, waitFor } from "./harness/application";
-import { logInAs, openChat, openMainWindow } from "./harness/main-window";
+import { logInAs, openChat, openMainWindow, openSecondWindow } from "./harness/main-window";
 
 declare global {
   var $getDatabaseTable: () => import("@/core/db").UserDatabase | null;
@@ -151,18 +151,8 @@ test("if a second window has used the account, the first one continues its draft
   await type(PAIR, "begun");
   await type(group, "to be sent");
   await waitUntilSaved("begun", "to be sent");
-  // In its first seconds, the program ignores this as a double click.
-  await waitFor("the question about a second window", async () => {
-    await application.launchAgain();
-    return application.log().includes("confirm create main window");
-  });
-  await application.answer("OK");
-  const name = await waitFor(
-    "the second window",
-    () => /create main window "(main-(?!1")\d+)"/.exec(application.log())?.[1],
-  );
   const first = page;
-  page = await openMainWindow(application, name);
+  page = await openSecondWindow(application);
   await logInAs(page, server, "mia");
   await type(PAIR, " and continued");
   await open(group);

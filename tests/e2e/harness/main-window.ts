@@ -16,6 +16,20 @@ export async function openMainWindow(application: Application, name?: string): P
   return page;
 }
 
+export async function openSecondWindow(application: Application): Promise<Page> {
+  // Soon after the start, a second launch counts as a double click.
+  await waitFor("the question", async () => {
+    await application.launchAgain();
+    return application.log().includes("confirm create main window");
+  });
+  await application.answer("OK");
+  const name = await waitFor(
+    "the second window",
+    () => /create main window "(main-(?!1")\d+)"/.exec(application.log())?.[1],
+  );
+  return openMainWindow(application, name);
+}
+
 export async function logInAs(
   page: Page,
   { address }: Pick<DevServer, "address">,

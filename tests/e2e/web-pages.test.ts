@@ -83,9 +83,13 @@ const tool = (name: string) => dialog().getByRole("button", { name });
 const findFrame = (within: Page, path: string): Promise<Frame> =>
   waitFor(`the page ${path}`, () => within.frames().find((frame) => frame.url().includes(path)));
 
+/** A click in the page would miss while its dialog still moves. */
+const waitUntilStill = (window = page): Promise<void> =>
+  window.locator(".webview-dialog").getByRole("button", { name: "Close" }).click({ trial: true });
+
 async function openInDialog(path: string, origin = site.origin): Promise<void> {
   await page.evaluate((url) => $executeCommand("openUrlInDialog", url), origin + path);
-  await dialog().waitFor();
+  await waitUntilStill();
 }
 
 async function closeDialog(): Promise<void> {
@@ -106,6 +110,7 @@ const findNeededHeight = (frame: Frame): Promise<number> =>
 const choosePicture = async (window = page): Promise<Frame> => {
   await window.locator(".app-nav-user").click();
   await window.getByRole("menuitem", { name: "Change picture" }).click();
+  await waitUntilStill(window);
   return findFrame(window, "changeavatar");
 };
 

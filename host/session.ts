@@ -92,8 +92,9 @@ const createSession = (partition: string) => ({
   cookies: {
     ...cookies,
     set: async (details: Electron.CookiesSetDetails): Promise<void> => {
-      await cookies.set(details);
+      // Without a copy, other sessions would send the cookie, too.
       await cookies.set({ ...details, name: findPrefix(partition) + details.name });
+      await cookies.set(details);
     },
   },
   webRequest: new WebRequest(),

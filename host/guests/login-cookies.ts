@@ -6,6 +6,7 @@
 import type { EngineSession } from "@host/engine/connection";
 import { engine } from "@host/engine/engine";
 import type { EngineCookie } from "@host/engine/protocol";
+import { expectCopies } from "./session-cookies";
 
 function describeCookie(cookie: EngineCookie) {
   const { name, value, domain, path, secure, httpOnly, expires } = cookie;
@@ -26,9 +27,7 @@ function describeCookie(cookie: EngineCookie) {
 const isOnlySameSite = (reasons: string[]): boolean =>
   reasons.every((reason) => /^(?:Schemeful)?SameSite(?:Lax|Strict)$/.test(reason));
 
-/** @param lines are those of the response's header "Set-Cookie" */
-async function copyCookies(lines: string, prefix: string): Promise<void> {
-  const texts = new Set(lines.split("\n").map((line) => line.split(";", 1)[0]?.trim()));
+async function copyCookies(texts: ReadonlySet<string>, prefix: string): Promise<void> {
   const { cookies } = await engine.browser.send("Storage.getCookies");
   const copies = cookies
     .filter(({ name, value }) => texts.has(`${name}=${value}`))
@@ -54,12 +53,14 @@ export function keepLoginCookies(
   frame.on("Network.responseReceivedExtraInfo", ({ blockedCookies, headers }) => {
     const lines = Object.entries(headers).find(([name]) => /^set-cookie$/i.test(name))?.[1];
     if (!lines) return;
+    const texts = new Set(lines.split("\n").map((line) => line.replace(/;.*/, "").trim()));
+    if (prefix !== null) expectCopies(texts, prefix);
     const cookies = blockedCookies.flatMap(({ cookie, blockedReasons }) =>
       cookie && isOnlySameSite(blockedReasons) ? describeCookie(cookie) : [],
     );
     const storing = engine.browser
       .send("Storage.setCookies", { cookies })
-      .then(() => (prefix === null ? undefined : copyCookies(lines, prefix)))
+      .then(() => (prefix === null ? undefined : copyCookies(texts, prefix)))
       .catch((error) => console.warn("An embedded page may lose its login:", error));
     stored = Promise.all([stored, storing]);
   });

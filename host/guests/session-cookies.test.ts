@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { chooseCookies, findPrefix } from "./session-cookies";
+import { chooseCookies, expectCopies, findPrefix } from "./session-cookies";
 
 const own = findPrefix("persist:own");
 const other = findPrefix("persist:other");
@@ -11,6 +11,13 @@ test.each([
   ["a cookie that a script has changed", `lang=en; ${own}lang=zh; ${other}lang=ja`, "lang=en"],
 ])("a request is sent with %s", (_, header, expected) => {
   expect(chooseCookies(header, own)).toBe(expected);
+});
+
+test("a login that has no copy yet is only sent by the session that has received it", () => {
+  expectCopies(["login=3"], other);
+  const header = `login=3; ${own}login=1; ${other}login=2`;
+  expect(chooseCookies(header, own)).toBe("login=1");
+  expect(chooseCookies(header, other)).toBe("login=3");
 });
 
 test("a request of no known session is sent with the latest cookies", () => {

@@ -7,6 +7,20 @@ import { createHash } from "node:crypto";
 
 const COPY = /^tavrix-\w{8}-/;
 
+/** Copies that aren't stored yet, although other sessions may already send the originals. */
+const expected = new Set<string>();
+/** Also covers requests that wait while a copy is stored, on slow computers. */
+const STORING_TIME = 10_000;
+
+/** @param texts are the cookies that a response to the session has set */
+export function expectCopies(texts: Iterable<string>, prefix: string): void {
+  const copies = [...texts].map((text) => prefix + text);
+  for (const copy of copies) expected.add(copy);
+  setTimeout(() => {
+    for (const copy of copies) expected.delete(copy);
+  }, STORING_TIME).unref();
+}
+
 /** Returns how the names of a session's copies begin. */
 export const findPrefix = (partition: string): string =>
   `tavrix-${createHash("sha256").update(partition).digest("hex").slice(0, 8)}-`;
@@ -22,12 +36,14 @@ export function chooseCookies(header: string, prefix: string | null): string {
   const copies = cookies.filter((cookie) => COPY.test(cookie));
   const originals = cookies.filter((cookie) => !COPY.test(cookie));
   if (prefix === null) return originals.join("; ");
-  const known = new Set(copies.map((copy) => copy.replace(COPY, "")));
+  const known = new Set([...copies, ...expected].map((copy) => copy.replace(COPY, "")));
   const own = copies
     .filter((copy) => copy.startsWith(prefix))
     .map((copy) => copy.slice(prefix.length));
   const chosen = originals.flatMap((cookie) =>
-    known.has(cookie) ? own.filter((copy) => readName(copy) === readName(cookie)) : [cookie],
+    known.has(cookie) && !expected.has(prefix + cookie)
+      ? own.filter((copy) => readName(copy) === readName(cookie))
+      : [cookie],
   );
   return [...new Set(chosen)].join("; ");
 }

@@ -6,7 +6,7 @@
 import type { EngineSession } from "./engine/connection";
 import type { PausedRequest } from "./engine/protocol";
 import { omitLogins } from "./guests/cross-site-cookies";
-import { Guest } from "./guests/guest";
+import { cookiePrefixes, Guest } from "./guests/guest";
 import { chooseCookies } from "./guests/session-cookies";
 import { allContents } from "./page-contents";
 import { WebContents } from "./web-contents";
@@ -28,7 +28,8 @@ async function continueRequest(
   const { Cookie: cookies } = request.headers;
   const isOwn = cookies === undefined || (await sites).isFromSameSite(paused, around);
   const allowed = isOwn ? (cookies ?? "") : await omitLogins(request);
-  const Cookie = chooseCookies(allowed, page instanceof Guest ? page.cookiePrefix : null);
+  const prefix = page instanceof Guest ? page.cookiePrefix : cookiePrefixes.get(frameId ?? "");
+  const Cookie = chooseCookies(allowed, prefix ?? null);
   // Without this header, even an empty one, the browser would send all cookies.
   const limited = isOwn && Cookie === (cookies ?? "") ? null : { ...request.headers, Cookie };
   const rules = page instanceof Guest ? page.webRequest : webRequest;

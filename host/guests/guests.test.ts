@@ -65,6 +65,12 @@ beforeAll(async () => {
         ],
       },
     },
+    "/mia": { headers: { "Set-Cookie": "name=mia; Path=/people" } },
+    "/tom": { headers: { "Set-Cookie": "name=tom; Path=/people" } },
+    "/people/edit": page(
+      "edit",
+      "<script>addEventListener('pagehide', () => navigator.sendBeacon('/people/save'))</script>",
+    ),
     "/home": page("home"),
     get "/away"() {
       const Location = `${site.origin.replace("//", "//name@")}/from-redirect`;
@@ -311,6 +317,21 @@ test("a login is shared with the next view, but not with one that has its own se
   await embed("/home", { partition: "chat-file" });
   expect(readCookies()).toBe("");
   expect(await runInside("try { document.cookie } catch { 'none' }")).toBe("none");
+});
+
+test("what a page saves when it is closed is sent with the login of its session", async () => {
+  for (const [path, partition] of [
+    ["/mia", "persist:mia"],
+    ["/tom", "persist:tom"],
+    ["/people/edit", "persist:mia"],
+  ] as const) {
+    await embed(path, { partition });
+    await runInPage("view.remove();");
+  }
+  const saved = await waitUntil("the last request", () =>
+    site.requests.find(({ path }) => path === "/people/save"),
+  );
+  expect(saved.cookie).toContain("name=mia");
 });
 
 test("another site can link to a page with a login, but can't use the login itself", async () => {

@@ -170,6 +170,9 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     if (userAgent) frame.send("Network.setUserAgentOverride", { userAgent }).catch(ignore);
     const limits = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 };
     frame.send("Network.enable", limits).catch(ignore);
+    // Requests of a service worker don't say for which page they are, so their logins would be wrong. It
+    // could also answer a request for a PDF file with a page that needs the sandbox.
+    frame.send("Network.setBypassServiceWorker", { bypass: true }).catch(ignore);
     const hasLogins = !isIsolated && !files;
     const storeCookies = hasLogins ? keepLoginCookies(frame, cookiePrefix) : async () => {};
     followDocumentRequests(frame, this, storeCookies);
@@ -283,8 +286,6 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     this.isSandboxed = isSandboxed;
     // The page is loaded again, so this failure isn't reported.
     this.#documentRequest.id = "";
-    // The page's own service worker could answer with a page that needs the sandbox.
-    this.run("Network.setBypassServiceWorker", { bypass: !isSandboxed });
     const sandbox = isSandboxed ? describeSandbox(this.options) : null;
     await this.hostWebContents.changeFrameSandbox(this.#frameId, sandbox);
   }

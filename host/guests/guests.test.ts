@@ -102,7 +102,8 @@ beforeAll(async () => {
     "/worker.js": {
       body: `let count = 0;
         addEventListener("fetch", (event) => {
-          if (!event.request.url.endsWith("/file.pdf") || ++count === 1) return;
+          if (!event.request.url.endsWith("/file.pdf") || ++count === 1)
+            return event.respondWith(fetch(event.request));
           const headers = { "Content-Type": "text/html" };
           event.respondWith(new Response("<script>isFree = true</script>", { headers }));
         });`,
@@ -508,6 +509,15 @@ test("a page can't replace a PDF file, which has no sandbox, by its service work
     runInPage("return view.getURL().endsWith('.pdf') && events.at(-1) === 'did-stop-loading';"),
   );
   expect(await runInside("typeof isFree")).toBe("undefined");
+});
+
+test("a page that has a service worker is requested with its login", async () => {
+  const origin = site.origin.replace("127.0.0.1", "localhost");
+  await embed(`${origin}/login`);
+  await runInside(`navigator.serviceWorker.register("/worker.js")
+    .then(() => navigator.serviceWorker.ready).then(() => {})`);
+  await load(`${origin}/home`);
+  expect(site.requests.findLast(({ path }) => path === "/home")?.cookie).toContain("lax=1");
 });
 
 test("downloads ask one after the other, without a click only the first, and none after a refusal", async () => {

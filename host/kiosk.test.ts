@@ -77,3 +77,25 @@ test("connecting or disconnecting a display is reported once", async () => {
   });
   expect(nearest).toEqual([{ x: 900, y: 50 }, "right"]);
 });
+
+test("a window over two displays keeps its size while it is hidden", async () => {
+  const read = () => app.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.getBounds());
+  await app.run(async ({ BrowserWindow }, url) => {
+    for (const window of BrowserWindow.getAllWindows()) window.destroy();
+    await new BrowserWindow({ width: 500, height: 400, frame: false }).loadURL(url);
+  }, application.pageUrl("?WIN_NAME=wide"));
+  await expect.poll(read).toMatchObject({ width: 500 });
+  const bounds = { x: 50, y: 50, width: 1200, height: 600 };
+  run("xdotool", "getactivewindow", "windowmove", "50", "50", "windowsize", "1200", "600");
+  await expect.poll(read).toEqual(bounds);
+  await app.run(({ BrowserWindow }) => {
+    const [window] = BrowserWindow.getAllWindows();
+    window?.hide();
+    return new Promise<void>((resolve) => {
+      window?.once("show", () => resolve());
+      window?.show();
+    });
+  });
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(await read()).toEqual(bounds);
+});

@@ -66,9 +66,9 @@ export class UnsentWords {
       await this.files.open(identify);
       const saved = await getCommonDataRows(TYPES);
       // The files are only read if the database was lost, because they may still contain what was
-      // sent just before a crash.
-      const isLost = saved.length === 0;
-      const rows = isLost ? await this.files.read() : saved;
+      // sent just before a crash. On a full disk, the new one may have only a part of them.
+      const isLost = saved.every(({ type }) => type !== COPIED);
+      const rows = isLost ? [...(await this.files.read()), ...saved] : saved;
       if (identify !== this.identify) return;
       this.load(rows);
       this.files.replaceAll(rows);

@@ -115,6 +115,20 @@ test("if the database has lost its content, drafts and unsent messages are writt
   expect(await readSaved("UnsentMessage")).toHaveLength(1);
 });
 
+test("drafts that didn't fit into a new database on a full disk are read from their files", async () => {
+  openBox("a").type(line("fits"));
+  openBox("b").type(line("doesn't fit"));
+  await saveWaitingRows();
+  await saveWaitingRows();
+  const { identify = "" } = getCurrentUser() ?? {};
+  await db.database?.common?.filter(({ key }) => key !== "a").delete();
+  await enter();
+  await initUserDatabase(identify);
+  list({ gid: "a" }, { gid: "b" });
+  expect(openBox("a").box.read()).toEqual([line("fits")]);
+  expect(openBox("b").box.read()).toEqual([line("doesn't fit")]);
+});
+
 test("a draft that doesn't fit on the disk is kept when the same account logs in again", async () => {
   const { box, type } = openBox("a");
   type(line("saved"));

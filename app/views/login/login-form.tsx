@@ -17,10 +17,16 @@ import config from "@/config";
 import { showContextMenu } from "@/core/context-menu";
 import { events } from "@/core/events";
 import { lang, onLangChange } from "@/core/lang";
-import { emitUserAutoLoginEvent, getLastSavedUser, type LoginInfo } from "@/core/profile";
+import {
+  emitUserAutoLoginEvent,
+  getCurrentUser,
+  getLastSavedUser,
+  type LoginInfo,
+} from "@/core/profile";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { createIdentify } from "@/core/profile/server-address";
 import type { User } from "@/core/profile/user";
+import { getUserFromStore } from "@/core/profile/user-store";
 import { login, logout } from "@/core/server";
 import { entryParams, isAutoLoginNextTime } from "@/core/ui";
 import { getUpdaterStatus } from "@/core/updater";
@@ -111,7 +117,9 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
     super(props);
     PERF_MARK("loginFormCreateStart");
     const defaults = readLoginDefaults(config.ui.defaultUser, entryParams);
-    const lastSaved = getLastSavedUser();
+    const own = getCurrentUser();
+    // After a session in this window, the account that was saved last can be that of another one.
+    const lastSaved = (own?.sessionID && getUserFromStore(own.savedAs)) || getLastSavedUser();
     const fields = createStartFields(defaults, lastSaved ? readSavedUser(lastSaved) : null);
     this.lockServer = defaults.lockServer;
     this.state = {

@@ -20,6 +20,7 @@ test.each([
   ["quotes", ">".repeat(5000), ""],
   ["lists", "- ".repeat(5000), ""],
   ["quoted lists", "> 1. ".repeat(5000), ""],
+  ["lists with a second line", "- ".repeat(100_000), "\nof the same item"],
   ["stars", "*".repeat(5000), "*".repeat(5000)],
   ["text with nested strikethrough and bold", "~~a **b ".repeat(2000), "c** c~~ ".repeat(2000)],
 ])("a deeply nested message can be displayed: %s", (_, before, after) => {

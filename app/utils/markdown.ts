@@ -22,6 +22,11 @@ function renderCode(code: string, infoText = ""): string {
 
 /** Deeper nesting would overflow the stack. */
 const MAX_NESTING = 100;
+/** For each marker of a list at the beginning of a line, the parser reads all that follow again. */
+const DEEP_LINE = new RegExp(
+  `^(?:[ \\t]*(?:(?:[*+-]|\\d{1,9}[.)])[ \\t]|>)){${MAX_NESTING + 1}}`,
+  "m",
+);
 
 /**
  * Maximum number of characters that are searched for the end of emphasis, quotes, tables and
@@ -56,7 +61,7 @@ class LimitedTokenizer extends Tokenizer {
 
   /** Resets the limit for a new text. */
   begin(text: string): void {
-    this.searchable = searchLimit(text);
+    this.searchable = DEEP_LINE.test(text) ? -1 : searchLimit(text);
   }
 
   override blockquote(source: string) {

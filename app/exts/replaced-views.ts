@@ -88,6 +88,8 @@ export function startReplacedViews(): Stop {
   };
   const timer = new QuietTimer(update, { pause: START_PAUSE });
   const updateSoon = (): void => timer.restart();
+  // The client's first views, such as the login form, are drawn afterwards.
+  update();
   return asStop(
     codeChanges.add(({ hasReplaceViews }) => {
       if (hasReplaceViews) updateSoon();

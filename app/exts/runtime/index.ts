@@ -35,12 +35,11 @@ export async function loadExtensionsModules(langLoaded?: Promise<void>): Promise
   const stop = asStop(
     initExtensions(shipped),
     startHooks(),
-    startReplacedViews(),
     startServerExtensions(),
     followSession(),
   );
   await startShippedExtensions();
-  return asStop(stop, initThemes(), initUI());
+  return asStop(stop, startReplacedViews(), initThemes(), initUI());
 }
 
 /** Returns the first value that an extension has, in the order of the registry. */

@@ -70,11 +70,14 @@ afterEach(async () => {
 
 test("shipped packages start with the client, installed ones with the first login", async () => {
   write(`${shippedFolder}/extensions.json`, JSON.stringify(["rota"]));
-  writePackage(shippedFolder, "rota", REPORT);
+  const view = 'exports.replaceViews = { "views/login/Form": () => null };';
+  writePackage(shippedFolder, "rota", REPORT + view);
   await install("slow");
   await install("hot", REPORT, { hot: true });
   await install("off", REPORT, { optional: "1", enable: "0" });
   stop = await loadExtensionsModules();
+  // Before anything is drawn: the login form takes the focus, and views wait while a field has it.
+  expect(globalThis.replaceViews).toHaveProperty(["views/login/Form"]);
   triggerUIReady();
   expect(takeReports()).toEqual(["rota onAttach rota", "rota onReady rota"]);
 

@@ -1,8 +1,11 @@
 /** Colours code in a worker. If it hangs, it is ended, and the text stays plain. */
+import { QuietTimer } from "@/utils/quiet-timer";
 import type { Answer, Task } from "./worker";
 
 /** Seconds without an answer after which the worker is ended. Slow computers need some for a part. */
 const PATIENCE = 5;
+/** Milliseconds for which the worker waits for more code, because its grammars take long to load. */
+const REST = 60_000;
 
 const hopeless = new Set<string>();
 let worker: Worker | undefined;
@@ -12,6 +15,9 @@ function endWorker(): void {
   worker?.terminate();
   worker = undefined;
 }
+
+/** Ends the worker after a rest, because its memory is needed elsewhere. */
+const resting = new QuietTimer(endWorker, { pause: REST });
 
 const colour = (task: Task, draw: (answer: Answer) => void): Promise<void> =>
   new Promise((resolve) => {
@@ -44,11 +50,11 @@ const colour = (task: Task, draw: (answer: Answer) => void): Promise<void> =>
 export function highlight(task: Task, draw: (answer: Answer) => void): () => void {
   let isWanted = true;
   const turn = lastTask.then(async () => {
+    resting.cancel();
     if (isWanted && !hopeless.has(task.code)) {
       await colour(task, (answer) => isWanted && draw(answer));
     }
-    // Its memory is needed elsewhere.
-    if (lastTask === turn) endWorker();
+    if (lastTask === turn) resting.restart();
   });
   lastTask = turn;
   return () => {

@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type CSSProperties, memo, useLayoutEffect, useRef, useState } from "react";
 import { decodeEmojiMessage } from "@/components/emoji";
 import { cutText } from "@/utils/cut-text";
 import { isDarkPage } from "@/utils/dark-page";
@@ -39,13 +39,14 @@ function HighlightCode({
   const given = lang?.toLowerCase() ?? "";
   const theme = isDark || followsSystem() ? "github-dark" : "github-light";
   const [guessed, setGuessed] = useState(PLAIN);
-  const name = given || guessed;
+  const name = given || (text ? guessed : PLAIN);
   const holder = useRef<HTMLElement>(null);
 
   useLayoutEffect(() => {
     if (holder.current) drawPlain(holder.current, cutText(text));
   }, [text]);
-  useEffect(() => {
+  // Not later, because an answer about the previous text would be drawn into this one.
+  useLayoutEffect(() => {
     if (!text || given === PLAIN) return undefined;
     const { length } = cutText(text);
     let index = 0;

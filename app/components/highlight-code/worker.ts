@@ -114,7 +114,8 @@ async function colour({ code, lang: given, theme }: Task): Promise<void> {
   answer({ lang });
   const name = Object.hasOwn(ALIASES, lang) ? (ALIASES[lang] ?? lang) : lang;
   const grammar = Object.hasOwn(GRAMMARS, name) ? GRAMMARS[name] : undefined;
-  if (!grammar) return;
+  if (name === "text") return;
+  if (!grammar) throw new Error(`The language "${name}" is unknown.`);
   const loaded = await highlighter;
   await loaded.loadLanguage(grammar);
   let grammarState: ReturnType<typeof loaded.getLastGrammarState> | undefined;

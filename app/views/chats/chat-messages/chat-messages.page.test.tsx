@@ -422,6 +422,26 @@ test("messages that were missed without a connection are counted while the user 
   await settle();
 });
 
+test("if the older messages that the user was reading can't be loaded, the newest ones can be read", async () => {
+  await scroll(-300);
+  vi.spyOn(chatMessagesStore, "getMessagesFromRemote").mockImplementation(async (_, indexes) =>
+    chatMessagesStore.store(
+      indexes.filter((index) => index > LAST + 125).map((index) => said(index)),
+    ),
+  );
+  list({ gid: "g", lastReadMessageIndex: LAST, lastMessageInfo: said(LAST + 150) });
+  await vi.waitFor(() => expect(find(LAST + 130)).not.toBeNull());
+  await settle();
+  await scroll(-250);
+  const read = topOf(LAST + 146);
+  chatMessagesStore.store([said(LAST + 151)], { putToDatabase: false, isNews: true });
+  await vi.waitFor(() => expect(find(LAST + 151)).not.toBeNull());
+  await settle();
+  expect(await paintedTopOf(LAST + 146)).toBeCloseTo(read, 0);
+  await scroll(1e5);
+  expect(jump()).toBeNull();
+});
+
 test("a hidden chat only keeps the messages around the reading position, and restores the others later", async () => {
   while (!find(1)) await chatMessagesListStore.loadMoreList("g").then(frame);
   await scroll(-1e6);

@@ -261,12 +261,14 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
       wakeSeen();
       showDay();
       if (!isStickiedAtBegin && isCorrecting.current) return;
+      const first = findFirst(gid);
+      const index = place.current && indexOf(place.current);
       // The list was shortened, and its new size will restore the position.
-      if (place.current && !document.getElementById(place.current.elementID)) return;
+      if (index && (first === 0 || index < first) && !goal.current) return;
       if (!isStickiedAtBegin) goal.current = null;
       remember();
     },
-    [showDay, remember, wakeSeen],
+    [gid, showDay, remember, wakeSeen],
   );
   const goToNewest = useCallback((isAnimated: boolean): void => {
     goal.current = null;

@@ -120,6 +120,8 @@ function ChatHeader({ cgid, className, forceHideSidebar = false }: ChatHeaderPro
               icon={tool.icon}
               data-id={tool.id}
               data-hint={tool.label}
+              // Leaves the focus in the send box.
+              onMouseDown={(event) => event.preventDefault()}
               onClick={tool.click}
             />
           ))}

@@ -171,17 +171,17 @@ test("a chat that the user leaves right after Enter sends its message, but doesn
   expect(getRoutePathArray()[2]).toBe("next");
 });
 
-test("opening and closing the sidebar keeps a partly typed message", async () => {
+test("the buttons of a chat's header leave the focus and a partly typed message in the send box", async () => {
   await page.viewport(1000, 750);
   list({ gid: "open" });
   await openRoute("chats", "recents", "open");
   draw(<ChatView chatGid="open" />);
   const find = (selector: string) => stage.querySelector(selector);
-  await vi.waitFor(() => expect(find("[contenteditable=true]")).not.toBeNull());
-  const kept = () => [find("[contenteditable=true]"), find(".app-message-list")];
+  await expect.poll(() => document.activeElement?.matches("[contenteditable=true]")).toBe(true);
+  const kept = () => [document.activeElement, find(".app-message-list")];
   const before = kept();
   for (const isShown of [true, false]) {
-    getCurrentUser()?.config.setChatSidebarShow("open", isShown);
+    await userEvent.click(find("[data-id=chat-sidebar]") ?? stage);
     await vi.waitFor(() => expect(find(".app-chat-sidebar") !== null).toBe(isShown));
     expect(kept()).toEqual(before);
   }

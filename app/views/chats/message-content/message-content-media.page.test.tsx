@@ -1,6 +1,8 @@
 import "@/platform/testing/bridge";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { chathistoryAPI } from "@/core/chathistory-api";
 import { events } from "@/core/events";
 import { ChatMessage } from "@/core/im/chat-message";
 import { enter, leave } from "@/core/im/testing/account";
@@ -10,6 +12,12 @@ import { setDebugLogLevel } from "@/utils/debug";
 import MessageContentMedia from "./message-content-media";
 
 setDebugLogLevel(0);
+
+async function drawPicture(): Promise<Blob> {
+  const canvas = new OffscreenCanvas(50, 50);
+  canvas.getContext("2d")?.fillRect(0, 0, 50, 50);
+  return canvas.convertToBlob();
+}
 
 let root: Root;
 let page: HTMLElement;
@@ -62,4 +70,28 @@ test("a damaged film doesn't look like a failed download", async () => {
   message.attachedFile = new File(["film"], "a.mp4", { type: "video/mp4" });
   root.render(<MessageContentMedia message={message} />);
   await vi.waitFor(() => expect(page.textContent).toBe("no preview"));
+});
+
+test("a forwarded picture is opened in the chat in which it was clicked", async () => {
+  const open = vi.spyOn(chathistoryAPI.preview, "showChatMessageImagePreivew");
+  open.mockResolvedValue(undefined);
+  const picture = new File([await drawPicture()], "a.png", { type: "image/png" });
+  const content = { gid: "p", name: "a.png", type: "image/png", size: picture.size, send: true };
+  const messages = ["from", "to"].map((cgid, index) => {
+    const about = { id: index + 7, index: 1, cgid, user: 2, date: Date.now() };
+    const message = new ChatMessage({
+      ...about,
+      contentType: "image",
+      content: JSON.stringify(content),
+    });
+    message.attachedFile = picture;
+    return message;
+  });
+  root.render(messages.map((one) => <MessageContentMedia key={one.id} message={one} />));
+  await vi.waitFor(() => expect(page.querySelectorAll("img")).toHaveLength(2));
+  for (const shown of page.querySelectorAll("img")) await userEvent.dblClick(shown);
+  expect(open.mock.calls.map(([cgid, id]) => [cgid, id])).toEqual([
+    ["from", 7],
+    ["to", 8],
+  ]);
 });

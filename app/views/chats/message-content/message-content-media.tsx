@@ -26,17 +26,23 @@ const mediaTypeOf = ({ previewType }: FileData) =>
     ? MEDIA[previewType as keyof typeof MEDIA]
     : MEDIA.image;
 
-function openPreview({ previewType, viewUrl, remoteUrl, cgid, messageID, gid }: FileData): void {
+/** Forwarded messages share the file, which only knows one of them. */
+function openPreview(file: FileData, { cgid, id }: ChatMessage): void {
+  const { previewType, viewUrl, remoteUrl, messageID, gid } = file;
   const src = viewUrl ?? remoteUrl;
   if (previewType !== "image" || !src || !messageID) return;
-  void chathistoryAPI.preview.showChatMessageImagePreivew(cgid, messageID, {
+  void chathistoryAPI.preview.showChatMessageImagePreivew(cgid, id, {
     imageInfo: { src },
     id: `imageFile-${gid}`,
   });
 }
 
 /** Returns the state of the media box: the picture, the progress or an error. */
-function describeState(file: FileData, lang: Lang): Partial<MediaHolderProps> {
+function describeState(
+  file: FileData,
+  message: ChatMessage,
+  lang: Lang,
+): Partial<MediaHolderProps> {
   const { networking, isSendByMe, thumbnailViewUrl, thumbnailRemoteUrl } = file;
   const broken = {
     status: "broken",
@@ -56,7 +62,7 @@ function describeState(file: FileData, lang: Lang): Partial<MediaHolderProps> {
     return {
       status: "ok",
       source,
-      onDoubleClick: () => openPreview(file),
+      onDoubleClick: () => openPreview(file, message),
       // The file is already here, so it's damaged or has an unknown format.
       ...(thumbnailViewUrl && { brokenMessage: lang.string("file.cannotPreviewTheFile") }),
     };
@@ -125,7 +131,7 @@ function MessageContentMedia({
       mediaType={mediaTypeOf(file)}
       sourceType={file.mimeType}
       brokenMessage={getFileNetworkErrorMessage(file) ?? lang.string("file.downloadFailed")}
-      {...describeState(file, lang)}
+      {...describeState(file, message, lang)}
       {...mediaHolderProps}
       id={id}
       className={classes("app-message-content-media", className)}

@@ -1,5 +1,6 @@
-import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { findBrowser } from "@host/engine/program";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import {
   prepareApplication,
@@ -160,6 +161,16 @@ test("a start while the program is ending starts a new process", async () => {
   expect(await first.ended).toBe(0);
   second.process.kill("SIGTERM");
   await second.ended;
+});
+
+test("if the browser of a killed program hasn't ended yet, the next one is started again", async () => {
+  const browser = join(application.folder, "busy-browser");
+  const script = `[ -e "$0.ended" ] && exec "${findBrowser()}" "$@"; touch "$0.ended"`;
+  writeFileSync(browser, `#!/bin/sh\n${script}`, { mode: 0o755 });
+  const app = await application.start({ env: { TAVRIX_BROWSER: browser } });
+  expect(await openPage(app, "document.title")).toBe("Little page");
+  app.process.kill("SIGTERM");
+  await app.ended;
 });
 
 test("if the browser has ended, the program exits with a message", async () => {

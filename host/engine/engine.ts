@@ -49,7 +49,8 @@ const patience = 10_000;
 
 class Engine {
   #process: ChildProcess | null = null;
-  #exit: Promise<unknown> = Promise.resolve();
+  /** Resolves with the browser's exit code. */
+  #exit: Promise<number | null> = Promise.resolve(null);
   #connection: EngineConnection | null = null;
   #isUp: Promise<void> | null = null;
   #isEnding = false;
@@ -109,13 +110,14 @@ class Engine {
     return join(getPath("userData"), "engine");
   }
 
-  async #start(url: string) {
+  async #start(url: string, attempts = 20): Promise<void> {
     try {
       await this.#launch(url);
     } catch (error) {
-      // If the browser has ended, its own error message is reported first.
-      await this.#exit;
-      this.#handlers?.onLost(error instanceof Error ? error.message : String(error));
+      const code = await this.#exit;
+      // The browser of a killed program was still ending, and has taken the address.
+      if (code === 0 && attempts > 1 && !this.#isEnding) return this.#start(url, attempts - 1);
+      this.#handlers?.onLost(this.#errors.trim() || String(error));
       throw error;
     }
   }
@@ -132,12 +134,15 @@ class Engine {
     this.#process = child;
     child.on("error", (error) => this.#handlers?.onLost(error.message));
     let hasShownPages = false;
-    child.on("exit", (status) => {
-      if (this.#isEnding) return;
-      if (status === 0 && hasShownPages) this.#beginAnew();
+    child.on("exit", (code) => {
+      if (this.#isEnding || !hasShownPages) return;
+      if (code === 0) this.#beginAnew();
       else this.#handlers?.onLost(this.#errors.trim());
     });
-    this.#exit = once(child, "exit").catch(() => {});
+    this.#exit = once(child, "exit").then(
+      ([code]) => code,
+      () => null,
+    );
     child.stderr?.on("data", (data) => {
       this.#errors = `${this.#errors}${data}`.slice(-2000);
     });
@@ -147,7 +152,8 @@ class Engine {
     this.#connection = connection;
     const { browser } = connection;
     this.#handlers?.onStart(browser);
-    const firstPage = new Promise<void>((resolve) => {
+    const firstPage = new Promise<void>((resolve, reject) => {
+      child.on("exit", reject);
       browser.on("Target.attachedToTarget", ({ sessionId, targetInfo: target }) => {
         hasShownPages = true;
         resolve();

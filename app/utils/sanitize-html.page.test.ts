@@ -29,6 +29,11 @@ test.each([
     '<p style="color: red;">x</p>',
   ],
   [
+    "a colour that the browser would read for hours",
+    `<p style="color: ${"color-mix(in srgb, ".repeat(40)}x${", red)".repeat(40)}">x</p>`,
+    '<p style="">x</p>',
+  ],
+  [
     "a button that could open a popover over the window",
     '<button popovertarget="user-content-a">x</button><p popover="" id="a">y</p>',
     "<button>x</button><p>y</p>",
@@ -40,12 +45,17 @@ test.each([
   ],
   ["a label that could press a button of the client", '<label for="fileOpenButton">x</label>', "x"],
   ["the link in an image map", '<map><area href="https://a.b"></map>', ""],
-  ["a drawing", "<svg><filter></filter></svg>x", "x"],
+  ["a drawing", "<svg/><svg><text>a</text></svg>x", "x"],
+  [
+    "only the long lines of copied code",
+    '<p style="white-space: pre;">x  y</p>',
+    '<p style="white-space: pre-wrap;">x  y</p>',
+  ],
   ["an SVG drawing as a picture", '<img src=" data:image/svg+xml,x">', "<img>"],
   ["the picture of an input field", '<input type="image" src="a.png">', '<input type="checkbox">'],
   ["a field for a password", '<input type="password">', '<input type="checkbox">'],
   ["a very long hint", `<i data-hint="${"x".repeat(3000)}">x</i>`, "<i>x</i>"],
-  ["a player", '<audio autoplay src="a.mp3">x</audio>', "<span>x</span>"],
+  ["a player", '<audio autoplay src="a.mp3">x</audio>', "x"],
   ["the element of a quotation, but not its marks", '<q cite="a">x</q>', "“x”"],
   ["a text field", "<textarea>x</textarea>", "x"],
   [
@@ -67,6 +77,7 @@ test.each([
   '<a href="@#12">x</a>',
   '<a href="#part">x</a>',
   '<a href="https://a.b/c?d=1">x</a>',
+  '<a href="https://a.b/dir=c" title="Dir=c">x</a>',
   '<span class="mention" data-url="!copyCode/" data-hint="Copy">x</span>',
   '<img src="data:image/png;base64,AAAA">',
   '<img src="blob:null/1234">',
@@ -134,6 +145,7 @@ test("a table doesn't have thousands of rows and of columns", () => {
   expect(page.querySelectorAll("tr:first-child > td")).toHaveLength(200);
   expect(page.querySelector("[colspan], [rowspan]")).toBeNull();
   expect(page.textContent).toBe("x".repeat(1300));
+  expect(sanitizeHTML(`<table>${wide}</table><b>y</b>`)).toContain("<b>y</b>");
 });
 
 test("long code keeps its lines", () => {

@@ -4,22 +4,8 @@
  */
 import createPurifier, { type Config, type DOMPurify } from "dompurify";
 import { leadsToOtherMachine } from "./foreign-address";
-import { limitMarkup } from "./limit-markup";
-import { tameMarkup } from "./parse-html";
-
-const ELEMENTS =
-  "a abbr address article aside b big blockquote br button center cite code dd del div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hr i img input ins kbd li main mark nav ol p pre rp rt ruby s samp section small span strike strong sub sup table tbody td tfoot th thead tr tt u ul var wbr";
-/** These are removed with their content. */
-const WITHOUT_TEXT = "iframe math noscript script style svg template title";
-/** The sanitiser moves the content of all others, which takes seconds if there are thousands. */
-const OTHER = new RegExp(
-  `(</?)(?!(?:${`${ELEMENTS} ${WITHOUT_TEXT}`.replaceAll(" ", "|")})[\\s/>])[a-z][^\\s/>]*`,
-  "gi",
-);
-const MANY_TAGS = 500;
-/** Also data attributes. */
-const ATTRIBUTES =
-  "align alt checked class color colspan disabled height href rowspan src start style title type valign width";
+import { divideTexts } from "./limit-markup";
+import { ATTRIBUTES, ELEMENTS, rewriteHTML } from "./parse-html";
 
 const CONFIG = {
   ALLOWED_TAGS: ["#text", ...ELEMENTS.split(" ")],
@@ -37,29 +23,6 @@ const IGNORED_IN_ADDRESSES = /[\u0000-\u0020]/g;
 
 /** Includes SVG data, which the browser would draw in the page's own process. */
 const RUNS_CODE = /^(?:javascript|vbscript|data(?!:image\/(?!svg))):/i;
-
-/** Properties that neither affect other elements nor take long to draw. */
-const ALLOWED_STYLES: ReadonlySet<string> = new Set([
-  "background-color",
-  "color",
-  "contain-intrinsic-height",
-  "font-size",
-  "font-style",
-  "font-weight",
-  "height",
-  "text-align",
-  "text-decoration-line",
-  "vertical-align",
-  "white-space-collapse",
-  "width",
-]);
-
-function cleanStyle(element: HTMLElement): void {
-  for (const name of Array.from(element.style)) {
-    if (!ALLOWED_STYLES.has(name)) element.style.removeProperty(name);
-  }
-  if (element.style.length === 0) element.removeAttribute("style");
-}
 
 function preparePurifier(): DOMPurify {
   const purifier = createPurifier(window);
@@ -84,7 +47,6 @@ function preparePurifier(): DOMPurify {
   purifier.addHook("afterSanitizeAttributes", (element) => {
     // As in lists of tasks. Nothing can be typed into a message.
     if (element instanceof HTMLInputElement) element.type = "checkbox";
-    if (element instanceof HTMLElement && element.hasAttribute("style")) cleanStyle(element);
   });
   purifier.setConfig(CONFIG);
   return purifier;
@@ -94,10 +56,8 @@ let purifier: DOMPurify | undefined;
 
 export function sanitizeHTML(html: string): string {
   purifier ??= preparePurifier();
-  const tame = tameMarkup(html);
-  const hasMany = tame.split("<", MANY_TAGS + 1).length > MANY_TAGS;
-  const body = purifier.sanitize(hasMany ? tame.replace(OTHER, "$1span") : tame, CONFIG);
+  const body = purifier.sanitize(rewriteHTML(html), CONFIG);
   if (!body) return "";
-  limitMarkup(body);
+  divideTexts(body);
   return body.innerHTML;
 }

@@ -59,6 +59,11 @@ test("a page with a Chinese character set is decoded correctly", async () => {
   expect((await inspectUrlMeta(address))?.title).toBe("你好");
 });
 
+test("the preview of a feed has its title", async () => {
+  answer("<rss><channel><title><![CDATA[News & more]]></title></channel></rss>", "text/xml");
+  expect((await inspectUrlMeta(address))?.title).toBe("News & more");
+});
+
 test("only the beginning of an endless page is read", async () => {
   let sent = 0;
   const cancel = vi.fn();

@@ -1,6 +1,6 @@
 /** Reads title, description and icons of a web page, for link previews. */
 import { CodedError, Codes } from "@/utils/coded-error";
-import { hasTooManyTags, parseBeginning } from "@/utils/parse-html";
+import { parseBeginning } from "@/utils/parse-html";
 import { fetchReply } from "./fetch-reply";
 import { getTextFromResponse } from "./http";
 
@@ -143,8 +143,7 @@ export class UrlMetaInspector {
     );
     const rssFeeds = targets('link[type="application/rss+xml"][href]');
     const metaDescription = named("description");
-    // Without nested paragraphs, so that no text is read thousands of times.
-    const secondaryDescription = [...page.querySelectorAll("p:not(p p)")]
+    const secondaryDescription = [...page.querySelectorAll("p")]
       .map(({ textContent }) => textContent.trim())
       .find(({ length }) => length >= LONG_PARAGRAPH);
     const ogDescription = property("og:description");
@@ -175,15 +174,9 @@ export class UrlMetaInspector {
   }
 }
 
-/** Scripts don't run and resources aren't loaded in a parsed document. */
 function parseDocument(text: string, contentType: string): Document {
-  const name = contentType.split(";")[0]?.trim();
-  if (name === "text/html") return parseBeginning(text);
-  if (name === "text/xml") {
-    if (hasTooManyTags(text)) throw new Error("A document has too many elements for a preview.");
-    return new DOMParser().parseFromString(text, name);
-  }
-  throw new TypeError(`"${name}" is not a document type.`);
+  if (/^text\/(?:ht|x)ml\s*(?:;|$)/.test(contentType)) return parseBeginning(text);
+  throw new TypeError(`"${contentType}" is not a document type.`);
 }
 
 export const inspectUrlMeta = (url: string): Promise<UrlMeta | undefined> =>

@@ -23,6 +23,12 @@ test("a topic contains the plain or formatted text of its node, but no notes or 
   expect(third?.id).not.toBe(fourth?.id);
 });
 
+test("a colour in a formatted text that the browser would read for hours is ignored", () => {
+  const color = `${"color-mix(in srgb, ".repeat(40)}x${", red)".repeat(40)}`;
+  const text = `<p xmlns="http://www.w3.org/1999/xhtml" style="color: ${color}">Plan</p>`;
+  expect(read(`<map><node>${rich(text)}</node></map>`).topic).toBe("Plan");
+});
+
 test.each([
   ["an incomplete file", '<map version="1.0.1"><node TEXT="a"'],
   ["a file that ends between two nodes", '<map><node TEXT="a"><node TEXT="b"/>'],

@@ -66,9 +66,12 @@ function readNode(element: Element): FreeMindNode {
   };
 }
 
+/** Without them, no element has styles, which the browser can need hours to read. */
+const NAMESPACE = /(<!(?=DOCTYPE)|\sxmlns(?::[^\s=]*)?\s*=\s*["'])/g;
+
 /** Throws if the file is invalid or incomplete. */
 export function freemindXmlToObj(xml: string): FreeMindTree {
-  const page = new DOMParser().parseFromString(xml, "text/xml");
+  const page = new DOMParser().parseFromString(xml.replace(NAMESPACE, "$1x"), "text/xml");
   const { documentElement: map } = page;
   const root = [...map.children].find(isNode);
   if (!root || page.querySelector("parsererror")) throw new Error("Invalid FreeMind XML");

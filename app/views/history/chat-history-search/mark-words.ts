@@ -1,4 +1,4 @@
-import { tameMarkup } from "@/utils/parse-html";
+import { parseHTML } from "@/utils/parse-html";
 import { escapeRegExp } from "@/utils/string-helper";
 
 /** Maximum number of highlighted words, because a single letter can occur thousands of times. */
@@ -12,7 +12,7 @@ export function markWords(html: string, words: readonly string[]): string {
   const wanted = words.filter(Boolean).sort((a, b) => b.length - a.length);
   if (wanted.length === 0) return html;
   const pattern = new RegExp(`(${wanted.map(escapeRegExp).join("|")})`, "iu");
-  const parsed = new DOMParser().parseFromString(tameMarkup(html), "text/html");
+  const parsed = parseHTML(html);
   const walker = parsed.createTreeWalker(parsed.body, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
   while (walker.nextNode()) if (walker.currentNode instanceof Text) texts.push(walker.currentNode);

@@ -55,7 +55,7 @@ import {
   queryMessagesFromDatabase,
 } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
-import { beginDrawing } from "@/core/im/drawn-messages";
+import { beginDrawing, drawAlone, hasHung } from "@/core/im/drawn-messages";
 import { chatTypingChannel } from "@/core/im/im-chat-typing";
 import { isWindowOpenAndFocused, onWindowFocusChange } from "@/core/im/opened-chat";
 import { lang } from "@/core/lang";
@@ -94,6 +94,7 @@ export const ownMembers = {
   db,
   deptsStore,
   downloadFileToCache,
+  drawAlone,
   events,
   file: { getFileData, getP2pFilePath, openFile, saveFile, setP2pFilePath, showFileInFolder },
   filesNetwork,
@@ -107,6 +108,7 @@ export const ownMembers = {
   getRenderFilterVersion,
   getUrlMeta,
   getUserConfig,
+  hasHung,
   /** Downloads of complete histories. */
   history: {
     abortSyncHistory,

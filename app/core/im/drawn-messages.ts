@@ -1,6 +1,6 @@
 /**
- * Saves which chat is being drawn. If the page hangs, the next one also saves which of the chat's
- * messages it draws, and after another hang, only the letters of these are shown. Otherwise one text
+ * Saves which chat is being drawn. If the page hangs, the next one draws each of the chat's messages
+ * alone and saves which. If one hangs again, only its letters are shown from then on. Otherwise one text
  * that the browser can't handle would block its chat for good.
  */
 import { asStop, type Stop } from "@/core/events";
@@ -10,15 +10,19 @@ import { getCurrentUserID } from "@/core/profile";
 import { QuietTimer } from "@/utils/quiet-timer";
 import { getStoreItem, removeStoreItem, setStoreItem } from "@/utils/store";
 
-/** A page that still responds after this time in milliseconds has drawn everything. */
-const DRAWN_AFTER = { pause: 1000, longestWait: 5000 };
+/**
+ * A page that still responds after this time in milliseconds has drawn everything. Short, because a page
+ * that is ended from outside before that seems to have hung.
+ */
+const DRAWN_AFTER = { pause: 100, longestWait: 5000 };
 
-const keyOf = (record: string | number): string => `DRAWING::${getCurrentUserID()}::${record}`;
+const keyOf = (...record: (string | number)[]): string =>
+  ["DRAWING", getCurrentUserID(), ...record].join("::");
 
-/** Keys of the chats and messages that are being drawn. */
+/** Includes the keys of the chats and messages that earlier pages haven't finished drawing. */
+let left: ReadonlySet<string> = new Set();
+/** Keys of the chats that are being drawn. */
 const drawing = new Set<string>();
-/** How often earlier pages have hung in a row while they drew a chat. */
-const hangs = new Map<string, number>();
 
 function finishDrawing(): void {
   // Browsers don't lay out minimised windows by themselves.
@@ -29,35 +33,44 @@ function finishDrawing(): void {
 
 const timer = new QuietTimer(finishDrawing, DRAWN_AFTER);
 
-function save(key: string, count: number): void {
-  if (drawing.has(key)) return;
-  drawing.add(key);
-  timer.restart();
+function save(key: string): void {
   try {
-    setStoreItem(key, count);
+    setStoreItem(key, 1);
   } catch (error) {
     console.warn("The storage is full.", error);
   }
 }
 
-function beginChat(cgid: string): number {
+/** Must be called before a chat's messages are drawn. Returns whether each must be drawn alone. */
+export function beginDrawing(cgid: string): boolean {
   const key = keyOf(cgid);
-  const before = hangs.get(key) ?? Number(getStoreItem(key, 0));
-  hangs.set(key, before);
-  save(key, before + 1);
-  return before;
+  if (!drawing.has(key)) {
+    drawing.add(key);
+    timer.restart();
+    save(key);
+  }
+  return left.has(key);
 }
 
-/** Must be called before a message is drawn. Returns false if only its letters may be shown. */
-export function beginDrawing({ id, cgid, isTextContent, isCodeContent }: ChatMessage): boolean {
-  const key = keyOf(id);
-  if (!drawing.has(key) && getStoreItem(key)) return false;
-  // Pictures and files are less likely to be the cause than the texts beside them.
-  if (beginChat(cgid) >= (isTextContent || isCodeContent ? 1 : 2)) save(key, 1);
-  return true;
+/** Returns whether only the letters of a message may be shown. */
+export const hasHung = ({ cgid, id, retracted }: ChatMessage): boolean =>
+  !retracted && left.has(keyOf(cgid, id));
+
+/** Calls a function that draws a message or reads its text, and saves that if it must be done alone. */
+export function drawAlone<Result>({ cgid, id }: ChatMessage, draw: () => Result): Result {
+  const key = keyOf(cgid, id);
+  // Its text is also read while it is drawn.
+  if (!beginDrawing(cgid) || getStoreItem(key)) return draw();
+  save(key);
+  try {
+    return draw();
+  } finally {
+    removeStoreItem(key);
+  }
 }
 
 export function startDrawnMessages(): Stop {
+  left = new Set(Object.keys(localStorage));
   addEventListener("pagehide", finishDrawing);
-  return asStop(onActiveChat(beginChat), () => removeEventListener("pagehide", finishDrawing));
+  return asStop(onActiveChat(beginDrawing), () => removeEventListener("pagehide", finishDrawing));
 }

@@ -1,4 +1,5 @@
-import { memo, type ReactElement } from "react";
+import { memo, type ReactElement, useState } from "react";
+import { flushSync } from "react-dom";
 import ErrorBoundary from "@/components/error-boundary";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
@@ -81,9 +82,25 @@ function Letters({ message }: MessageContentDispatcherProps) {
   );
 }
 
-/** A component of its own, so that the error boundary also catches errors of `chooseView`. */
-const ChosenContent = (props: MessageContentDispatcherProps): ReactElement =>
-  chathistoryAPI.beginDrawing(props.message) ? chooseView(props) : <Letters {...props} />;
+/**
+ * A component of its own, so that the error boundary also catches errors of `chooseView`. After a hang,
+ * it stays empty until the messages before it are laid out, but not until the page is painted.
+ */
+function ChosenContent(props: MessageContentDispatcherProps): ReactElement {
+  const { message } = props;
+  const [isReady, setReady] = useState(false);
+  const takeTurn = (place: HTMLElement | null): void => {
+    const bubble = place?.parentElement;
+    const draw = (): void => {
+      flushSync(() => setReady(true));
+      bubble?.getBoundingClientRect();
+    };
+    if (bubble) queueMicrotask(() => chathistoryAPI.drawAlone(message, draw));
+  };
+  const isAlone = chathistoryAPI.beginDrawing(message.cgid);
+  if (isAlone && !isReady) return <i ref={takeTurn} />;
+  return chathistoryAPI.hasHung(message) ? <Letters {...props} /> : chooseView(props);
+}
 
 /** Content of a message, in the view for its type. */
 function MessageContent(props: MessageContentDispatcherProps) {

@@ -3,32 +3,43 @@ import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import { ChatMessage } from "@/core/im/chat-message";
 import { getChatMessageSummaryText } from "@/core/im/chat-message-helper";
+import { startDrawnMessages } from "@/core/im/drawn-messages";
 import { enter, leave } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { getCurrentUserID } from "@/core/profile";
 import MessageContent from ".";
 
-test("a text that has hung the page twice is shown without formatting, others as usual", async () => {
+test("after a hang, messages are drawn one after the other, and only the one that hangs again is plain", async () => {
   await initLang();
   await enter();
-  const keyOf = (record: unknown) => `DRAWING::${getCurrentUserID()}::${record}`;
-  const read = () => ["g", 7, 8, 9].map((record) => localStorage.getItem(keyOf(record)));
-  localStorage.setItem(keyOf("g"), "1");
-  localStorage.setItem(keyOf(7), "1");
+  const start = `DRAWING::${getCurrentUserID()}::`;
+  const list = () => Object.keys(localStorage).flatMap((key) => key.split(start)[1] ?? []);
+  // The last one is from an earlier version.
+  for (const record of ["g", "g::7", "8"]) localStorage.setItem(`${start}${record}`, "1");
+  const stop = startDrawnMessages();
   const page = document.body.appendChild(document.createElement("div"));
   const root = createRoot(page);
-  const text = { cgid: "g", contentType: "text" };
-  const messages = [
-    new ChatMessage({ ...text, id: 7, content: "**word 7**" }),
-    new ChatMessage({ ...text, id: 8, content: "**word 8**" }),
-    new ChatMessage({ ...text, id: 9, content: ":smile:", contentType: "emotion" }),
-  ];
+  const messages = [7, 8, 9].map(
+    (id) => new ChatMessage({ cgid: "g", id, contentType: "text", content: `**word ${id}**` }),
+  );
+  const recalled = new ChatMessage({ cgid: "g", id: 7, deleted: true, content: "" });
+  const measured: unknown[] = [];
+  const measure = Element.prototype.getBoundingClientRect;
+  vi.spyOn(Element.prototype, "getBoundingClientRect").mockImplementation(function (this: Element) {
+    const drawn = page.textContent?.match(/word \d/g)?.join();
+    measured.push([drawn, ...list().filter((record) => /g::[89]/.test(record))]);
+    return measure.call(this);
+  });
   root.render(messages.map((message) => <MessageContent key={message.id} message={message} />));
-  await vi.waitFor(() => expect(page.querySelector("strong")?.textContent).toBe("word 8"));
-  expect(page.textContent).toContain("**word 7**");
-  expect(messages.map((message) => getChatMessageSummaryText(message))[0]).toBe("**word 7**");
-  expect(read()).toEqual(["2", "1", "1", null]);
-  await vi.waitFor(() => expect(read()).toEqual([null, "1", null, null]));
+  await vi.waitFor(() => expect(page.querySelectorAll("strong")).toHaveLength(2));
+  expect(measured).toContainEqual(["word 7,word 8", "g::8"]);
+  expect(measured).toContainEqual(["word 7,word 8,word 9", "g::9"]);
+  const summaries = messages.map((message) => getChatMessageSummaryText(message));
+  expect(summaries).toEqual(["**word 7**", "word 8", "word 9"]);
+  await vi.waitFor(() => expect(list().sort()).toEqual(["8", "g::7"]));
+  root.render(<MessageContent message={recalled} />);
+  await vi.waitFor(() => expect(page.textContent).toContain("撤回"));
   root.unmount();
+  stop();
   await leave();
 });

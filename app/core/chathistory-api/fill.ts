@@ -55,7 +55,6 @@ import {
   queryMessagesFromDatabase,
 } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
-import { beginDrawing, drawAlone, hasHung } from "@/core/im/drawn-messages";
 import { chatTypingChannel } from "@/core/im/im-chat-typing";
 import { isWindowOpenAndFocused, onWindowFocusChange } from "@/core/im/opened-chat";
 import { lang } from "@/core/lang";
@@ -82,7 +81,6 @@ import { fillChathistoryAPI } from ".";
 
 export const ownMembers = {
   Lang: lang,
-  beginDrawing,
   chatMessagesListStore,
   chatMessagesStore,
   chatTypingChannel,
@@ -94,7 +92,6 @@ export const ownMembers = {
   db,
   deptsStore,
   downloadFileToCache,
-  drawAlone,
   events,
   file: { getFileData, getP2pFilePath, openFile, saveFile, setP2pFilePath, showFileInFolder },
   filesNetwork,
@@ -108,7 +105,6 @@ export const ownMembers = {
   getRenderFilterVersion,
   getUrlMeta,
   getUserConfig,
-  hasHung,
   /** Downloads of complete histories. */
   history: {
     abortSyncHistory,

@@ -1,26 +1,25 @@
 /**
- * Saves which chat is being drawn. If the page hangs, the next one draws each of the chat's messages
- * alone and saves which. If one hangs again, only its letters are shown from then on. Otherwise one text
- * that the browser can't handle would block its chat for good.
+ * Saves which chat is being drawn. If the page hangs, the next one lays out each of the chat's texts
+ * alone before it is shown, and saves which. If one hangs again, only its letters are shown from then on.
+ * Otherwise one text that the browser can't handle would block its chat for good.
  */
 import { asStop, type Stop } from "@/core/events";
 import { onActiveChat } from "@/core/im/chat-active-state";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { getCurrentUserID } from "@/core/profile";
+import { cutText } from "@/utils/cut-text";
+import { escapeAttribute } from "@/utils/html-helper";
 import { QuietTimer } from "@/utils/quiet-timer";
-import { getStoreItem, removeStoreItem, setStoreItem } from "@/utils/store";
+import { sanitizeHTML } from "@/utils/sanitize-html";
+import { removeStoreItem, setStoreItem } from "@/utils/store";
 
-/**
- * A page that still responds after this time in milliseconds has drawn everything. Short, because a page
- * that is ended from outside before that seems to have hung.
- */
-const DRAWN_AFTER = { pause: 100, longestWait: 5000 };
+/** A page that still responds after this time in milliseconds has drawn everything. */
+const DRAWN_AFTER = { pause: 1000, longestWait: 5000 };
 
-const keyOf = (...record: (string | number)[]): string =>
-  ["DRAWING", getCurrentUserID(), ...record].join("::");
+const keyOf = (record: string): string => `DRAWING::${getCurrentUserID()}::${record}`;
 
-/** Includes the keys of the chats and messages that earlier pages haven't finished drawing. */
-let left: ReadonlySet<string> = new Set();
+/** Includes the keys of the chats and texts that earlier pages haven't finished drawing. */
+let unfinished: ReadonlySet<string> = new Set();
 /** Keys of the chats that are being drawn. */
 const drawing = new Set<string>();
 
@@ -41,36 +40,44 @@ function save(key: string): void {
   }
 }
 
-/** Must be called before a chat's messages are drawn. Returns whether each must be drawn alone. */
-export function beginDrawing(cgid: string): boolean {
+function beginChat(cgid: string): void {
   const key = keyOf(cgid);
-  if (!drawing.has(key)) {
-    drawing.add(key);
-    timer.restart();
-    save(key);
-  }
-  return left.has(key);
+  if (drawing.has(key)) return;
+  drawing.add(key);
+  timer.restart();
+  save(key);
 }
 
-/** Returns whether only the letters of a message may be shown. */
-export const hasHung = ({ cgid, id, retracted }: ChatMessage): boolean =>
-  !retracted && left.has(keyOf(cgid, id));
+function layOutUnseen(html: string): void {
+  const place = document.createElement("div");
+  place.className = "app-message-content markdown-content";
+  place.style.cssText = "position: fixed; visibility: hidden";
+  place.innerHTML = sanitizeHTML(html);
+  document.body.append(place);
+  place.getBoundingClientRect();
+  place.remove();
+}
 
-/** Calls a function that draws a message or reads its text, and saves that if it must be done alone. */
-export function drawAlone<Result>({ cgid, id }: ChatMessage, draw: () => Result): Result {
-  const key = keyOf(cgid, id);
-  // Its text is also read while it is drawn.
-  if (!beginDrawing(cgid) || getStoreItem(key)) return draw();
-  save(key);
-  try {
-    return draw();
-  } finally {
-    removeStoreItem(key);
+/** Returns the HTML of a message's text, or only its letters if the text has hung the page. */
+export function renderSafely(message: ChatMessage, render: () => string): string {
+  const { cgid, content = "", unionId } = message;
+  const key = keyOf(unionId);
+  if (unfinished.has(key)) {
+    return cutText(content)
+      .map(({ text }) => `<span class="app-message-lines">${escapeAttribute(text)}</span>`)
+      .join("");
   }
+  beginChat(cgid);
+  if (!unfinished.has(keyOf(cgid))) return render();
+  save(key);
+  const html = render();
+  layOutUnseen(html);
+  removeStoreItem(key);
+  return html;
 }
 
 export function startDrawnMessages(): Stop {
-  left = new Set(Object.keys(localStorage));
+  unfinished = new Set(Object.keys(localStorage));
   addEventListener("pagehide", finishDrawing);
-  return asStop(onActiveChat(beginDrawing), () => removeEventListener("pagehide", finishDrawing));
+  return asStop(onActiveChat(beginChat), () => removeEventListener("pagehide", finishDrawing));
 }

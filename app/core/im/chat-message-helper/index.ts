@@ -7,7 +7,7 @@ import {
   findByContentType,
   isNotificationMessage,
 } from "@/core/im/chat-message/kinds";
-import { drawAlone, hasHung } from "@/core/im/drawn-messages";
+import { renderSafely } from "@/core/im/drawn-messages";
 import { lang } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { getCurrentUser } from "@/core/profile";
@@ -180,7 +180,6 @@ export function linkMentionsInText(html: string, plain = false): string {
 }
 
 function renderText(message: ChatMessage, content: string): string {
-  if (hasHung(message)) return escapeHTML(content);
   const plain = config.ui["chat.denyShowMemberProfile"];
   const write = (text: string): string =>
     linkMentionsInText(linkInvitations(linkify(escapeHTML(text))), plain);
@@ -211,9 +210,10 @@ export function renderChatMessageContent(
   const { content } = message;
   dropOldTexts(message);
   if (!message.rendered) {
-    const render = (): string => (content ? emojiToImage(renderText(message, content)) : "");
-    const shown = drawAlone(message, render);
-    const html = (shown && extraFilter?.(shown)) || shown;
+    const html = renderSafely(message, () => {
+      const shown = content ? emojiToImage(renderText(message, content)) : "";
+      return (shown && extraFilter?.(shown)) || shown;
+    });
     const isLong = (content?.split("\n").length ?? 0) > BLOCK_LINES;
     message.rendered = { html, isBlock: isLong || BLOCK.test(html) };
   }
@@ -285,7 +285,7 @@ export function getChatMessageSummaryText(
 ): string {
   if (message.deleted) return label("chat.message.deleted");
   dropOldTexts(message);
-  message.summary ??= drawAlone(message, () => summarizeAny(message));
+  message.summary ??= summarizeAny(message);
   const text = filter ? filter(message.summary, message) : message.summary;
   return limitStringLength(text, max);
 }

@@ -1,10 +1,7 @@
-import { memo, type ReactElement, useState } from "react";
-import { flushSync } from "react-dom";
+import { memo, type ReactElement } from "react";
 import ErrorBoundary from "@/components/error-boundary";
-import { chathistoryAPI } from "@/core/chathistory-api";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { type ByContentType, findByContentType } from "@/core/im/chat-message/kinds";
-import { cutText } from "@/utils/cut-text";
 import { classes } from "@/utils/html-helper";
 import MessageContentCode from "./message-content-code";
 import MessageContentEmotion from "./message-content-emotion";
@@ -68,39 +65,8 @@ function chooseView(props: MessageContentDispatcherProps): ReactElement {
   return draw(shared, props);
 }
 
-function Letters({ message }: MessageContentDispatcherProps) {
-  const text = message.isTextContent ? message.content : message.codeContent?.code;
-  const parts = cutText(text ?? chathistoryAPI.getChatMessageSummaryText(message));
-  return (
-    <div className="app-message-content">
-      {parts.map((part) => (
-        <span key={part.start} className="app-message-lines">
-          {part.text}
-        </span>
-      ))}
-    </div>
-  );
-}
-
-/**
- * A component of its own, so that the error boundary also catches errors of `chooseView`. After a hang,
- * it stays empty until the messages before it are laid out, but not until the page is painted.
- */
-function ChosenContent(props: MessageContentDispatcherProps): ReactElement {
-  const { message } = props;
-  const [isReady, setReady] = useState(false);
-  const takeTurn = (place: HTMLElement | null): void => {
-    const bubble = place?.parentElement;
-    const draw = (): void => {
-      flushSync(() => setReady(true));
-      bubble?.getBoundingClientRect();
-    };
-    if (bubble) queueMicrotask(() => chathistoryAPI.drawAlone(message, draw));
-  };
-  const isAlone = chathistoryAPI.beginDrawing(message.cgid);
-  if (isAlone && !isReady) return <i ref={takeTurn} />;
-  return chathistoryAPI.hasHung(message) ? <Letters {...props} /> : chooseView(props);
-}
+/** A component of its own, so that the error boundary also catches errors of `chooseView`. */
+const ChosenContent = (props: MessageContentDispatcherProps): ReactElement => chooseView(props);
 
 /** Content of a message, in the view for its type. */
 function MessageContent(props: MessageContentDispatcherProps) {

@@ -4,8 +4,6 @@ import type { Answer, Task } from "./worker";
 
 /** Seconds without an answer after which the worker is ended. Slow computers need some for a part. */
 const PATIENCE = 5;
-/** Milliseconds for which the worker waits for more code, because its grammars take long to load. */
-const REST = 60_000;
 
 const hopeless = new Set<string>();
 let worker: Worker | undefined;
@@ -16,8 +14,8 @@ function endWorker(): void {
   worker = undefined;
 }
 
-/** Ends the worker after a rest, because its memory is needed elsewhere. */
-const resting = new QuietTimer(endWorker, { pause: REST });
+/** The worker waits a minute for more code, since it starts slowly. Then its memory is freed. */
+const resting = new QuietTimer(endWorker, { pause: 60_000 });
 
 const colour = (task: Task, draw: (answer: Answer) => void): Promise<void> =>
   new Promise((resolve) => {
@@ -49,14 +47,13 @@ const colour = (task: Task, draw: (answer: Answer) => void): Promise<void> =>
 /** Returns a function that stops the answers. */
 export function highlight(task: Task, draw: (answer: Answer) => void): () => void {
   let isWanted = true;
-  const turn = lastTask.then(async () => {
+  lastTask = lastTask.then(async () => {
     resting.cancel();
     if (isWanted && !hopeless.has(task.code)) {
       await colour(task, (answer) => isWanted && draw(answer));
     }
-    if (lastTask === turn) resting.restart();
+    resting.restart();
   });
-  lastTask = turn;
   return () => {
     isWanted = false;
   };

@@ -39,7 +39,7 @@ function HighlightCode({
   const given = lang?.toLowerCase() ?? "";
   const theme = isDark || followsSystem() ? "github-dark" : "github-light";
   const [guessed, setGuessed] = useState(PLAIN);
-  const name = given || (text ? guessed : PLAIN);
+  const name = given || guessed;
   const holder = useRef<HTMLElement>(null);
 
   useLayoutEffect(() => {
@@ -47,7 +47,7 @@ function HighlightCode({
   }, [text]);
   // Not later, because an answer about the previous text would be drawn into this one.
   useLayoutEffect(() => {
-    if (!text || given === PLAIN) return undefined;
+    if (given === PLAIN) return undefined;
     const { length } = cutText(text);
     let index = 0;
     return highlight({ code: text, lang: given, theme }, ({ lang: found, lines }) => {

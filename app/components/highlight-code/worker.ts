@@ -114,10 +114,9 @@ async function colour({ code, lang: given, theme }: Task): Promise<void> {
   answer({ lang });
   const name = Object.hasOwn(ALIASES, lang) ? (ALIASES[lang] ?? lang) : lang;
   const grammar = Object.hasOwn(GRAMMARS, name) ? GRAMMARS[name] : undefined;
-  if (name === "text") return;
-  if (!grammar) throw new Error(`The language "${name}" is unknown.`);
   const loaded = await highlighter;
-  await loaded.loadLanguage(grammar);
+  // Without a grammar, the next step fails, except for "text".
+  if (grammar) await loaded.loadLanguage(grammar);
   let grammarState: ReturnType<typeof loaded.getLastGrammarState> | undefined;
   for (const { text } of cutText(code)) {
     // The last line break would add an empty line, which can change the colours after it.

@@ -52,6 +52,7 @@ const prepared = [
   "@tiptap/suggestion",
   "axe-core",
   "chardet",
+  "chromium-net-errors",
   "compare-versions",
   "cropperjs",
   "dayjs",

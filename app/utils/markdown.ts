@@ -23,10 +23,7 @@ function renderCode(code: string, infoText = ""): string {
 /** Deeper nesting would overflow the stack. */
 const MAX_NESTING = 100;
 /** For each marker of a list at the beginning of a line, the parser reads all that follow again. */
-const DEEP_LINE = new RegExp(
-  `^(?:[ \\t]*(?:(?:[*+-]|\\d{1,9}[.)])[ \\t]|>)){${MAX_NESTING + 1}}`,
-  "m",
-);
+const DEEP_LINE = /^(?:[ \t>]*(?:[*+-]|\d{1,9}[.)])[ \t]){100}/m;
 
 /**
  * Maximum number of characters that are searched for the end of emphasis, quotes, tables and

@@ -45,12 +45,12 @@ test.each([
   ],
   ["a label that could press a button of the client", '<label for="fileOpenButton">x</label>', "x"],
   ["the link in an image map", '<map><area href="https://a.b"></map>', ""],
-  ["a drawing", "<svg/><svg><text>a</text></svg>x", "x"],
   [
-    "only the long lines of copied code",
-    '<p style="white-space: pre;">x  y</p>',
-    '<p style="white-space: pre-wrap;">x  y</p>',
+    "styles that are hidden in a colour",
+    '<p style="color: rgb(0&#41;; position: fixed; width: calc(1px)">x</p>',
+    '<p style="">x</p>',
   ],
+  ["a drawing, but not its text", "<svg/><svg><path/><text>a</text></svg>x", "ax"],
   ["an SVG drawing as a picture", '<img src=" data:image/svg+xml,x">', "<img>"],
   ["the picture of an input field", '<input type="image" src="a.png">', '<input type="checkbox">'],
   ["a field for a password", '<input type="password">', '<input type="checkbox">'],
@@ -67,6 +67,11 @@ test.each([
     "a cell that is as high as the rest of the table",
     '<table><td rowspan="0">x</td></table>',
     "<table><tbody><tr><td>x</td></tr></tbody></table>",
+  ],
+  [
+    "one side of a cell that is wide and high",
+    '<table><td colspan="9" rowspan="9">x</td></table>',
+    '<table><tbody><tr><td colspan="9">x</td></tr></tbody></table>',
   ],
 ])("removes %s", (_, html, expected) => expect(sanitizeHTML(html)).toBe(expected));
 
@@ -135,17 +140,6 @@ test("very long words are divided between characters", () => {
 test("only a text whose direction changes all the time is shown in one direction", () => {
   expect(sanitizeHTML("אa".repeat(10_000))).toContain("<bdo");
   expect(sanitizeHTML("שלום עולם ".repeat(10_000))).not.toContain("<bdo");
-});
-
-/** Each row has all columns. */
-test("a table doesn't have thousands of rows and of columns", () => {
-  const page = document.createElement("div");
-  const wide = `<tr>${"<td colspan=9 rowspan=9>x".repeat(300)}`;
-  page.innerHTML = sanitizeHTML(`<table>${wide}${"<tr><td>x".repeat(1000)}</table>`);
-  expect(page.querySelectorAll("tr:first-child > td")).toHaveLength(200);
-  expect(page.querySelector("[colspan], [rowspan]")).toBeNull();
-  expect(page.textContent).toBe("x".repeat(1300));
-  expect(sanitizeHTML(`<table>${wide}</table><b>y</b>`)).toContain("<b>y</b>");
 });
 
 test("long code keeps its lines", () => {

@@ -8,7 +8,7 @@ import { divideTexts } from "./limit-markup";
 import { ATTRIBUTES, ELEMENTS, rewriteHTML } from "./parse-html";
 
 const CONFIG = {
-  ALLOWED_TAGS: ["#text", ...ELEMENTS.split(" ")],
+  ALLOWED_TAGS: ["#text", ...ELEMENTS],
   ALLOWED_ATTR: ATTRIBUTES.split(" "),
   ALLOWED_URI_REGEXP:
     /^(?:(?:https?|ftp|mailto|tel|callto|sms|xmpp|krt|blob):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
@@ -28,7 +28,10 @@ function preparePurifier(): DOMPurify {
   const purifier = createPurifier(window);
   purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
     // Larger cells would take long to lay out. 0 is the rest of the table.
-    if (/span$/.test(attribute.attrName)) attribute.keepAttr = /^[1-9]$/.test(attribute.attrValue);
+    if (/span$/.test(attribute.attrName) && element instanceof HTMLTableCellElement) {
+      const size = element.colSpan * element.rowSpan;
+      attribute.keepAttr = size > 0 && size < 10;
+    }
     if (!ADDRESS_ATTRIBUTES.has(attribute.attrName)) {
       // Hints and descriptions of pictures are drawn as a whole, which takes seconds if they are long.
       if (attribute.attrValue.length > 2000) attribute.keepAttr = false;

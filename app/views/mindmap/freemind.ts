@@ -66,7 +66,10 @@ function readNode(element: Element): FreeMindNode {
   };
 }
 
-/** Without them, no element has styles, which the browser can need hours to read. */
+/**
+ * Without namespaces, no element has styles, which the browser can need hours to read. A document
+ * type could add them, so it makes the file invalid.
+ */
 const NAMESPACE = /(<!(?=DOCTYPE)|\sxmlns(?::[^\s=]*)?\s*=\s*["'])/g;
 
 /** Throws if the file is invalid or incomplete. */

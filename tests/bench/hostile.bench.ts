@@ -26,6 +26,7 @@ const MESSAGES: Readonly<Record<string, string>> = {
   blur: nest('div style="filter:blur(50px);width:5000px;height:5000px"', 50),
   shadows: `<p style="text-shadow:${"0 0 99px red,".repeat(60)}0 0 red">${WORDS.repeat(99)}</p>`,
   "cells over many columns": `<table>${'<tr><td colspan="1000" rowspan="9999">x'.repeat(120)}</table>`,
+  "many rows below wide cells": `<table>${"<td colspan=9>x".repeat(300)}${"<tr><td>x".repeat(1000)}</table>`,
   "20,000 columns": `<table><tr>${"<td>".repeat(20_000)}</table>`,
   "rows that are filled up": `|${"a|".repeat(300)}\n|${"-|".repeat(300)}\n${"|\n".repeat(1800)}`,
   "signs of emphasis": "*a_".repeat(10_000),

@@ -101,8 +101,10 @@ function ChatHeader({ cgid, className, forceHideSidebar = false }: ChatHeaderPro
   const shown = tools.filter((tool) => tool !== false);
   const isMac = document.body.classList.contains("os-mac");
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it leaves the focus in the send box
     <header
       className={classes("app-chat-header user-app-dragable", className)}
+      onMouseDown={(event) => event.preventDefault()}
       {...(isMac && { onDoubleClick: handleDoubleClick })}
     >
       <ChatTitle cgid={cgid} />
@@ -120,8 +122,6 @@ function ChatHeader({ cgid, className, forceHideSidebar = false }: ChatHeaderPro
               icon={tool.icon}
               data-id={tool.id}
               data-hint={tool.label}
-              // Leaves the focus in the send box.
-              onMouseDown={(event) => event.preventDefault()}
               onClick={tool.click}
             />
           ))}

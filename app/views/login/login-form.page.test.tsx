@@ -3,12 +3,11 @@ import "@/core/chathistory-api/fill";
 import { draw, stage } from "@tests/stage";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { onUserLogin } from "@/core/profile";
+import { onUserLogin, setCurrentUser } from "@/core/profile";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { User } from "@/core/profile/user";
 import { saveUserToStore } from "@/core/profile/user-store";
 import { logout } from "@/core/server";
-import { delay } from "@/utils/delay";
 import "@/style/index.css";
 import "./login.css";
 import LoginForm from "./login-form";
@@ -34,15 +33,16 @@ let answer: ((response: Response) => void) | undefined;
 const whenAsked = () => vi.waitUntil(() => answer);
 const refuse = async (status = 401) => (await whenAsked())(new Response("", { status }));
 
-beforeEach(async () => {
+beforeEach(() => {
   localStorage.clear();
   answer = undefined;
-  for (const account of ["abe", "dea"]) {
+  for (const account of ["dea", "abe"]) {
     const server = "https://chat.example";
     const switches = { rememberMe: true, autoLogin: true };
-    saveUserToStore(new User({ server, account, authKey: keyOf(account), ...switches }));
-    // Saves the accounts at different times, because the form starts with the latest one.
-    await delay(2);
+    const user = new User({ server, account, authKey: keyOf(account), ...switches });
+    saveUserToStore(user);
+    // The last account is that of another window.
+    if (account === "dea") setCurrentUser(user);
   }
   vi.spyOn(window, "fetch").mockImplementation(
     () =>
@@ -56,6 +56,7 @@ beforeEach(async () => {
 test("only the first form of a page logs in automatically, not the one after a logout", async () => {
   expect(field("account").disabled).toBe(true);
   // Keeps the key, unlike a refusal of the login itself.
+  vi.mocked(fetch).mockResolvedValue(new Response("", { status: 503 }));
   await refuse(503);
   await expect.poll(() => field("account").disabled).toBe(false);
   draw(null);
@@ -93,7 +94,7 @@ test("selecting another account cancels the running login, and its reply is igno
 
 test("a saved login can be deleted", async () => {
   const token = { server: "https://chat.example", account: "kim", authKey: `${AUTH_TOKEN_FLAG}1` };
-  saveUserToStore(new User({ ...token, rememberMe: true }));
+  setCurrentUser(new User({ ...token, rememberMe: true }));
   draw(null);
   draw(<LoginForm />);
   expect(field("password").disabled).toBe(true);

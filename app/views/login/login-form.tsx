@@ -26,7 +26,6 @@ import {
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { createIdentify } from "@/core/profile/server-address";
 import type { User } from "@/core/profile/user";
-import { getUserFromStore } from "@/core/profile/user-store";
 import { login, logout } from "@/core/server";
 import { entryParams, isAutoLoginNextTime } from "@/core/ui";
 import { getUpdaterStatus } from "@/core/updater";
@@ -117,10 +116,10 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
     super(props);
     PERF_MARK("loginFormCreateStart");
     const defaults = readLoginDefaults(config.ui.defaultUser, entryParams);
-    const own = getCurrentUser();
-    // After a session in this window, the account that was saved last can be that of another one.
-    const lastSaved = (own?.sessionID && getUserFromStore(own.savedAs)) || getLastSavedUser();
-    const fields = createStartFields(defaults, lastSaved ? readSavedUser(lastSaved) : null);
+    const lastSaved = getLastSavedUser();
+    // The account that was saved last can be that of another window.
+    const user = getCurrentUser() ?? (lastSaved ? readSavedUser(lastSaved) : null);
+    const fields = createStartFields(defaults, user);
     this.lockServer = defaults.lockServer;
     this.state = {
       ...fields,

@@ -26,11 +26,11 @@ const mediaTypeOf = ({ previewType }: FileData) =>
     ? MEDIA[previewType as keyof typeof MEDIA]
     : MEDIA.image;
 
-/** Forwarded messages share the file, which only knows one of them. */
+/** Forwarded messages share a file, which only knows one of them. */
 function openPreview(file: FileData, { cgid, id }: ChatMessage): void {
-  const { previewType, viewUrl, remoteUrl, messageID, gid } = file;
+  const { previewType, viewUrl, remoteUrl, gid } = file;
   const src = viewUrl ?? remoteUrl;
-  if (previewType !== "image" || !src || !messageID) return;
+  if (previewType !== "image" || !src) return;
   void chathistoryAPI.preview.showChatMessageImagePreivew(cgid, id, {
     imageInfo: { src },
     id: `imageFile-${gid}`,
@@ -38,11 +38,7 @@ function openPreview(file: FileData, { cgid, id }: ChatMessage): void {
 }
 
 /** Returns the state of the media box: the picture, the progress or an error. */
-function describeState(
-  file: FileData,
-  message: ChatMessage,
-  lang: Lang,
-): Partial<MediaHolderProps> {
+function describeState(file: FileData, lang: Lang): Partial<MediaHolderProps> {
   const { networking, isSendByMe, thumbnailViewUrl, thumbnailRemoteUrl } = file;
   const broken = {
     status: "broken",
@@ -62,7 +58,6 @@ function describeState(
     return {
       status: "ok",
       source,
-      onDoubleClick: () => openPreview(file, message),
       // The file is already here, so it's damaged or has an unknown format.
       ...(thumbnailViewUrl && { brokenMessage: lang.string("file.cannotPreviewTheFile") }),
     };
@@ -119,6 +114,7 @@ function MessageContentMedia({
   if (!file) return null;
   const { downloadFileToCache, getFileNetworkErrorMessage } = chathistoryAPI;
   const { mediaWidth, mediaHeight, thumbnailWidth, thumbnailHeight } = file;
+  const state = describeState(file, lang);
   // Use the thumbnail's own size unless the caller limits it or its height isn't plausible.
   const isBounded = Boolean(mediaHolderProps?.maxHeight) || Number(thumbnailHeight) > HIGHEST;
   return (
@@ -131,7 +127,8 @@ function MessageContentMedia({
       mediaType={mediaTypeOf(file)}
       sourceType={file.mimeType}
       brokenMessage={getFileNetworkErrorMessage(file) ?? lang.string("file.downloadFailed")}
-      {...describeState(file, message, lang)}
+      {...state}
+      onDoubleClick={() => state.status === "ok" && openPreview(file, message)}
       {...mediaHolderProps}
       id={id}
       className={classes("app-message-content-media", className)}

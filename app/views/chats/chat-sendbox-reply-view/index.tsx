@@ -23,7 +23,7 @@ function ReplyLine({ gid, messageID }: { gid: string; messageID: number }) {
   }
   return (
     <div className="app-chat-reply">
-      <Icon name="reply-circle" size={18} />
+      <Icon name="reply-circle" />
       <a href={`krt://showChatMessage//${messageID}`}>
         {/* The summary of a notification begins with its sender. */}
         {!message.isNotification && (

@@ -8,9 +8,10 @@ import { events } from "@/core/events";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
+import { sendTextMessage } from "@/core/im/im-server/send-message";
 import { getActivatedCacheChatsGID } from "@/core/im/im-ui";
 import { onSendContentToChat } from "@/core/im/send-box-bridge";
-import { enter, leave, list } from "@/core/im/testing/account";
+import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import { scrollIntoView } from "@/utils/html-helper";
@@ -438,6 +439,20 @@ test("if the older messages that the user was reading can't be loaded, the newes
   await vi.waitFor(() => expect(find(LAST + 151)).not.toBeNull());
   await settle();
   expect(await paintedTopOf(LAST + 146)).toBeCloseTo(read, 0);
+  await scroll(1e5);
+  expect(jump()).toBeNull();
+});
+
+test("the newest messages are also reached after scrolling in an own message that was being sent", async () => {
+  await sendTextMessage("line\n".repeat(30), { gid: "g" });
+  await settle();
+  await scroll(-200);
+  const [id = 0] = getChat("g").localMessagesList;
+  const sent = chatMessagesStore.peekCacheItem(id)?.plain();
+  push("messageSend", { ...sent, id: 1000 + LAST + 1, index: LAST + 1 });
+  await vi.waitFor(() => expect(find(LAST + 1)).not.toBeNull());
+  await settle();
+  expect(jump()).not.toBeNull();
   await scroll(1e5);
   expect(jump()).toBeNull();
 });

@@ -261,10 +261,9 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
       wakeSeen();
       showDay();
       if (!isStickiedAtBegin && isCorrecting.current) return;
-      const first = findFirst(gid);
       const index = place.current && indexOf(place.current);
       // The list was shortened, and its new size will restore the position.
-      if (index && (first === 0 || index < first) && !goal.current) return;
+      if (index && index < findFirst(gid) && !goal.current) return;
       if (!isStickiedAtBegin) goal.current = null;
       remember();
     },

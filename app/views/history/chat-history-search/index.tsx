@@ -82,9 +82,10 @@ function ChatHistorySearch({
     return (
       <div className="note dock">
         <Icon name="magnify" />
-        <strong>{lang.string("chats.history.search.result.noResults")}</strong>
+        <strong>{name}</strong>
         <span>
-          {name} · {lang.string(`time.${timeFilter || "all"}`)}
+          {lang.string("chats.history.search.result.noResults")} ·{" "}
+          {lang.string(`time.${timeFilter || "all"}`)}
         </span>
         {lang.string("chats.history.search.result.noResultsTip")}
       </div>

@@ -66,8 +66,8 @@ export class UnsentWords {
       await this.files.open(identify);
       const saved = await getCommonDataRows(TYPES);
       // The files are only read if the database was lost, because they may still contain what was
-      // sent just before a crash. On a full disk, the new one may have only a part of them.
-      const isLost = saved.every(({ type }) => type !== COPIED);
+      // sent just before a crash. On a full disk, the new one may only have some of the rows.
+      const isLost = !saved.some(({ type }) => type === COPIED);
       const rows = isLost ? [...(await this.files.read()), ...saved] : saved;
       if (identify !== this.identify) return;
       this.load(rows);

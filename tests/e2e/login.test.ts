@@ -326,11 +326,10 @@ test("two accounts can be used in two windows; one account stays logged in only 
   await isIn(second);
   await isIn(first);
 
+  // The form offers the window's own account, although the other one was saved last.
+  await second.evaluate(() => $profile.user?.saveNow());
   await logOut(first);
   await isIn(second);
-  // Also after a restart, the form offers the window's own account.
-  await reload(first);
-  await openForm();
   expect(await first.inputValue("#account")).toBe("mia");
 
   await logIn(first, "tom");

@@ -234,8 +234,6 @@ export async function logout(showDisconnected = false): Promise<void> {
   console.collapse("Server.logout", "indigoBg", user?.identify ?? "", "indigoPale");
   console.groupEnd();
   updateNotice();
-  // The login form offers the account that was saved last, which can be that of another window.
-  if (user?.isVerified) user.saveNow();
   // Must come before `markUnverified`: settings are only uploaded while the user is online.
   socket.logout().catch((error: unknown) => {
     console.warn("The server could not be notified of the logout.", briefForLog(error));

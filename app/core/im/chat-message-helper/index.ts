@@ -105,7 +105,6 @@ function readText(html: string): string {
   for (const picture of body.querySelectorAll(`img.${EMOJI_PICTURE_CLASS}`)) {
     picture.replaceWith(picture.getAttribute("alt") ?? "");
   }
-  for (const element of body.querySelectorAll("script, style")) element.remove();
   for (const line of body.querySelectorAll("br")) line.replaceWith(" ");
   return (body.textContent ?? "").trim().replace(/[\r\n]/g, " ");
 }

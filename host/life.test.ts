@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process";
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { findBrowser } from "@host/engine/program";
@@ -163,10 +164,12 @@ test("a start while the program is ending starts a new process", async () => {
   await second.ended;
 });
 
-test("if the browser of a killed program hasn't ended yet, the next one is started again", async () => {
-  const browser = join(application.folder, "busy-browser");
-  const script = `[ -e "$0.ended" ] && exec "${findBrowser()}" "$@"; touch "$0.ended"`;
+test("the browser starts when that of a killed program has ended", async () => {
+  const browser = join(application.folder, "next-browser");
+  const script = `[ -e "$0.allowed" ] && exec "${findBrowser()}" "$@"`;
   writeFileSync(browser, `#!/bin/sh\n${script}`, { mode: 0o755 });
+  const ending = 'sleep 1; touch "$0.allowed"; exit';
+  spawn("sh", ["-c", ending, browser, `--user-data-dir=${application.userData}/engine`]);
   const app = await application.start({ env: { TAVRIX_BROWSER: browser } });
   expect(await openPage(app, "document.title")).toBe("Little page");
   app.process.kill("SIGTERM");

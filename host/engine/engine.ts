@@ -6,11 +6,12 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { setTimeout as sleep } from "node:timers/promises";
 import { readProgramEnvironment } from "@host/locale";
 import { getPath, packagedName } from "@host/paths";
 import { x11 } from "@host/x11/client";
 import { EngineConnection, type EngineSession } from "./connection";
-import { browserArguments, findBrowser, writePreferences } from "./program";
+import { browserArguments, findBrowser, isInUse, writePreferences } from "./program";
 import type { TargetInfo } from "./protocol";
 
 /** A new page, paused until `Runtime.runIfWaitingForDebugger`. */
@@ -49,8 +50,7 @@ const patience = 10_000;
 
 class Engine {
   #process: ChildProcess | null = null;
-  /** Resolves with the browser's exit code. */
-  #exit: Promise<number | null> = Promise.resolve(null);
+  #exit: Promise<unknown> = Promise.resolve();
   #connection: EngineConnection | null = null;
   #isUp: Promise<void> | null = null;
   #isEnding = false;
@@ -110,20 +110,22 @@ class Engine {
     return join(getPath("userData"), "engine");
   }
 
-  async #start(url: string, attempts = 20): Promise<void> {
+  async #start(url: string) {
     try {
       await this.#launch(url);
     } catch (error) {
-      const code = await this.#exit;
-      // The browser of a killed program was still ending, and has taken the address.
-      if (code === 0 && attempts > 1 && !this.#isEnding) return this.#start(url, attempts - 1);
-      this.#handlers?.onLost(this.#errors.trim() || String(error));
+      // If the browser has ended, its own error message is reported first.
+      await this.#exit;
+      this.#handlers?.onLost(error instanceof Error ? error.message : String(error));
       throw error;
     }
   }
 
   async #launch(url: string) {
     const program = findBrowser();
+    // The browser of a killed program ends a moment after it. Until then, no other can start.
+    const end = Date.now() + patience;
+    while (isInUse(this.#profile) && Date.now() < end) await sleep(20);
     writePreferences(this.#profile);
     // Detached, so that Ctrl+C doesn't end the browser before it has saved its data.
     const child = spawn(program, browserArguments(this.#profile, packagedName, url), {
@@ -134,15 +136,12 @@ class Engine {
     this.#process = child;
     child.on("error", (error) => this.#handlers?.onLost(error.message));
     let hasShownPages = false;
-    child.on("exit", (code) => {
-      if (this.#isEnding || !hasShownPages) return;
-      if (code === 0) this.#beginAnew();
+    child.on("exit", (status) => {
+      if (this.#isEnding) return;
+      if (status === 0 && hasShownPages) this.#beginAnew();
       else this.#handlers?.onLost(this.#errors.trim());
     });
-    this.#exit = once(child, "exit").then(
-      ([code]) => code,
-      () => null,
-    );
+    this.#exit = once(child, "exit").catch(() => {});
     child.stderr?.on("data", (data) => {
       this.#errors = `${this.#errors}${data}`.slice(-2000);
     });
@@ -152,8 +151,7 @@ class Engine {
     this.#connection = connection;
     const { browser } = connection;
     this.#handlers?.onStart(browser);
-    const firstPage = new Promise<void>((resolve, reject) => {
-      child.on("exit", reject);
+    const firstPage = new Promise<void>((resolve) => {
       browser.on("Target.attachedToTarget", ({ sessionId, targetInfo: target }) => {
         hasShownPages = true;
         resolve();

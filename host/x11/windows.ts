@@ -394,10 +394,9 @@ export function createWindowOperations(
 
     showWindow: async (id: number, look: WindowLook) => {
       const states = await writeLook(id, look);
+      if (look.kiosk) return coverMonitor(id, await findPlace(id, look.position));
       // Others were only hidden, and keep their place and size.
-      const isPlaced = held.has(id) || look.kiosk;
-      const [left = 0, top = 0] = isPlaced ? await findPlace(id, look.position) : [];
-      if (look.kiosk) return coverMonitor(id, [left, top]);
+      const [left = 0, top = 0] = held.has(id) ? await findPlace(id, look.position) : [];
       if (held.delete(id)) client.ReparentWindow(id, root, left, top);
       client.MapWindow(id);
       // If the window was hidden just before, the window manager has removed its states since.

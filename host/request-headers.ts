@@ -6,11 +6,14 @@
 import type { EngineSession } from "./engine/connection";
 import type { PausedRequest } from "./engine/protocol";
 import { omitLogins } from "./guests/cross-site-cookies";
-import { cookiePrefixes, Guest } from "./guests/guest";
+import { Guest } from "./guests/guest";
 import { chooseCookies } from "./guests/session-cookies";
 import { allContents } from "./page-contents";
 import { WebContents } from "./web-contents";
 import { otherHosts, webRequest, writeHeaders } from "./web-request";
+
+/** By the id of the frame. Also used for closed pages, which still send what they save at the end. */
+const cookiePrefixes = new Map<string, string | null>();
 
 async function continueRequest(
   browser: EngineSession,
@@ -28,8 +31,11 @@ async function continueRequest(
   const { Cookie: cookies } = request.headers;
   const isOwn = cookies === undefined || (await sites).isFromSameSite(paused, around);
   const allowed = isOwn ? (cookies ?? "") : await omitLogins(request);
-  const prefix = page instanceof Guest ? page.cookiePrefix : cookiePrefixes.get(frameId ?? "");
-  const Cookie = chooseCookies(allowed, prefix ?? null);
+  if (page instanceof Guest) cookiePrefixes.set(frameId, page.cookiePrefix);
+  const prefix = cookiePrefixes.get(frameId) ?? null;
+  // Another session may just have received these cookies. That is reported before this command ends.
+  if (prefix && allowed) await browser.send("Browser.getVersion");
+  const Cookie = chooseCookies(allowed, prefix);
   // Without this header, even an empty one, the browser would send all cookies.
   const limited = isOwn && Cookie === (cookies ?? "") ? null : { ...request.headers, Cookie };
   const rules = page instanceof Guest ? page.webRequest : webRequest;

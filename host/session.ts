@@ -3,7 +3,7 @@ import type * as Electron from "electron";
 import type { Calls } from "./electron-types";
 import { engine } from "./engine/engine";
 import type { EngineCookie } from "./engine/protocol";
-import { findPrefix } from "./guests/session-cookies";
+import { expectCopy, findPrefix } from "./guests/session-cookies";
 import { WebRequest, webRequest } from "./web-request";
 
 const sameSites = { no_restriction: "None", lax: "Lax", strict: "Strict" } as const;
@@ -92,9 +92,10 @@ const createSession = (partition: string) => ({
   cookies: {
     ...cookies,
     set: async (details: Electron.CookiesSetDetails): Promise<void> => {
-      // Without a copy, other sessions would send the cookie, too.
-      await cookies.set({ ...details, name: findPrefix(partition) + details.name });
+      const name = findPrefix(partition) + details.name;
+      expectCopy(`${name}=${details.value}`);
       await cookies.set(details);
+      await cookies.set({ ...details, name });
     },
   },
   webRequest: new WebRequest(),

@@ -69,9 +69,6 @@ function findErrorCode(name: string): number {
 
 let lastStyle = 0;
 
-/** By the id of the frame. Also for closed pages, because those still send what they save at the end. */
-export const cookiePrefixes = new Map<string, string | null>();
-
 export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   readonly isEmbeddedPage = true;
   readonly page: Promise<EngineSession>;
@@ -159,7 +156,6 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
   /** Called when the element's frame requests its first, empty page. */
   setFrame(frameId: string): void {
     this.#frameId = frameId;
-    cookiePrefixes.set(frameId, this.cookiePrefix);
   }
 
   /** Also called for the frames inside the embedded page. */

@@ -67,6 +67,7 @@ beforeAll(async () => {
     },
     "/mia": { headers: { "Set-Cookie": "name=mia; Path=/people" } },
     "/tom": { headers: { "Set-Cookie": "name=tom; Path=/people" } },
+    "/people": page("people", '<iframe src="/people/edit"></iframe>'),
     "/people/edit": page(
       "edit",
       "<script>addEventListener('pagehide', () => navigator.sendBeacon('/people/save'))</script>",
@@ -324,7 +325,7 @@ test("what a page saves when it is closed is sent with the login of its session"
   for (const [path, partition] of [
     ["/mia", "persist:mia"],
     ["/tom", "persist:tom"],
-    ["/people/edit", "persist:mia"],
+    ["/people", "persist:mia"],
   ] as const) {
     await embed(path, { partition });
     await runInPage("view.remove();");

@@ -6,7 +6,7 @@
 import type { EngineSession } from "@host/engine/connection";
 import { engine } from "@host/engine/engine";
 import type { EngineCookie } from "@host/engine/protocol";
-import { expectCopies } from "./session-cookies";
+import { expectCopy } from "./session-cookies";
 
 function describeCookie(cookie: EngineCookie) {
   const { name, value, domain, path, secure, httpOnly, expires } = cookie;
@@ -54,7 +54,7 @@ export function keepLoginCookies(
     const lines = Object.entries(headers).find(([name]) => /^set-cookie$/i.test(name))?.[1];
     if (!lines) return;
     const texts = new Set(lines.split("\n").map((line) => line.replace(/;.*/, "").trim()));
-    if (prefix !== null) expectCopies(texts, prefix);
+    if (prefix !== null) for (const text of texts) expectCopy(prefix + text);
     const cookies = blockedCookies.flatMap(({ cookie, blockedReasons }) =>
       cookie && isOnlySameSite(blockedReasons) ? describeCookie(cookie) : [],
     );

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { chooseCookies, expectCopies, findPrefix } from "./session-cookies";
+import { chooseCookies, expectCopy, findPrefix } from "./session-cookies";
 
 const own = findPrefix("persist:own");
 const other = findPrefix("persist:other");
@@ -14,7 +14,7 @@ test.each([
 });
 
 test("a login that has no copy yet is only sent by the session that has received it", () => {
-  expectCopies(["login=3"], other);
+  expectCopy(`${other}login=3`);
   const header = `login=3; ${own}login=1; ${other}login=2`;
   expect(chooseCookies(header, own)).toBe("login=1");
   expect(chooseCookies(header, other)).toBe("login=3");

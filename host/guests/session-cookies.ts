@@ -7,18 +7,13 @@ import { createHash } from "node:crypto";
 
 const COPY = /^tavrix-\w{8}-/;
 
-/** Copies that aren't stored yet, although other sessions may already send the originals. */
+/** Copies that may not be stored yet, although all sessions already send the originals. */
 const expected = new Set<string>();
-/** Also covers requests that wait while a copy is stored, on slow computers. */
-const STORING_TIME = 10_000;
 
-/** @param texts are the cookies that a response to the session has set */
-export function expectCopies(texts: Iterable<string>, prefix: string): void {
-  const copies = [...texts].map((text) => prefix + text);
-  for (const copy of copies) expected.add(copy);
-  setTimeout(() => {
-    for (const copy of copies) expected.delete(copy);
-  }, STORING_TIME).unref();
+export function expectCopy(copy: string): void {
+  expected.add(copy);
+  // Long enough to store it on a slow computer, and for the requests that are waiting then.
+  setTimeout(() => expected.delete(copy), 10_000).unref();
 }
 
 /** Returns how the names of a session's copies begin. */

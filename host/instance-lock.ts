@@ -43,6 +43,12 @@ function identify(pid: number): string {
 const isAlive = (owner: string): boolean =>
   owner !== "" && identify(Number(owner.split(" ")[0])) === owner;
 
+/** Returns whether a browser is running with the profile. */
+export const isInUse = (profile: string): boolean =>
+  readdirSync("/proc")
+    .map((name) => readOr(`/proc/${name}/cmdline`, ""))
+    .some((command) => command.includes(`--user-data-dir=${profile}`));
+
 export class InstanceLock {
   #watcher: FSWatcher | null = null;
   readonly #file: string;

@@ -7,11 +7,12 @@ import { once } from "node:events";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
+import { isInUse } from "@host/instance-lock";
 import { readProgramEnvironment } from "@host/locale";
 import { getPath, packagedName } from "@host/paths";
 import { x11 } from "@host/x11/client";
 import { EngineConnection, type EngineSession } from "./connection";
-import { browserArguments, findBrowser, isInUse, writePreferences } from "./program";
+import { browserArguments, findBrowser, writePreferences } from "./program";
 import type { TargetInfo } from "./protocol";
 
 /** A new page, paused until `Runtime.runIfWaitingForDebugger`. */
@@ -124,8 +125,7 @@ class Engine {
   async #launch(url: string) {
     const program = findBrowser();
     // The browser of a killed program ends a moment after it. Until then, no other can start.
-    const end = Date.now() + patience;
-    while (isInUse(this.#profile) && Date.now() < end) await sleep(20);
+    for (let tries = 0; tries < 500 && isInUse(this.#profile); tries++) await sleep(20);
     writePreferences(this.#profile);
     // Detached, so that Ctrl+C doesn't end the browser before it has saved its data.
     const child = spawn(program, browserArguments(this.#profile, packagedName, url), {

@@ -1,13 +1,5 @@
 /** Finds the browser and defines its command line and preferences. */
-import {
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { findProgram } from "@host/find-program";
 
@@ -67,18 +59,6 @@ export function browserArguments(profile: string, name: string, url: string): st
     `--app=${url}`,
   ];
 }
-
-/** Returns whether a browser is running with the profile. */
-export const isInUse = (profile: string): boolean =>
-  readdirSync("/proc").some((name) => {
-    try {
-      const command = readFileSync(`/proc/${name}/cmdline`, "utf8");
-      return command.includes(`--user-data-dir=${profile}`) && !command.includes("--type=");
-    } catch {
-      // Not a process, or it has ended.
-      return false;
-    }
-  });
 
 const preferences = {
   browser: { custom_chrome_frame: false, has_seen_welcome_page: true },

@@ -166,8 +166,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
     if (userAgent) frame.send("Network.setUserAgentOverride", { userAgent }).catch(ignore);
     const limits = { maxTotalBufferSize: 0, maxResourceBufferSize: 0 };
     frame.send("Network.enable", limits).catch(ignore);
-    // Requests of a service worker don't say for which page they are, so their logins would be wrong. It
-    // could also answer a request for a PDF file with a page that needs the sandbox.
+    // A service worker would send the wrong login, and could replace a PDF file by an unsafe page.
     frame.send("Network.setBypassServiceWorker", { bypass: true }).catch(ignore);
     const hasLogins = !isIsolated && !files;
     const storeCookies = hasLogins ? keepLoginCookies(frame, cookiePrefix) : async () => {};

@@ -20,8 +20,6 @@ export function expectCopy(copy: string): void {
 export const findPrefix = (partition: string): string =>
   `tavrix-${createHash("sha256").update(partition).digest("hex").slice(0, 8)}-`;
 
-const readName = (cookie: string): string => cookie.split("=", 1)[0] ?? "";
-
 /**
  * Returns the header "Cookie" without copies, and with a session's own cookies in place of those of
  * others. Without a session, all remain. Cookies without a copy were set by scripts.
@@ -32,13 +30,10 @@ export function chooseCookies(header: string, prefix: string | null): string {
   const originals = cookies.filter((cookie) => !COPY.test(cookie));
   if (prefix === null) return originals.join("; ");
   const known = new Set([...copies, ...expected].map((copy) => copy.replace(COPY, "")));
-  const own = copies
-    .filter((copy) => copy.startsWith(prefix))
-    .map((copy) => copy.slice(prefix.length));
-  const chosen = originals.flatMap((cookie) =>
-    known.has(cookie) && !expected.has(prefix + cookie)
-      ? own.filter((copy) => readName(copy) === readName(cookie))
-      : [cookie],
-  );
+  const chosen = originals.flatMap((cookie) => {
+    if (!known.has(cookie) || expected.has(prefix + cookie)) return [cookie];
+    const start = `${prefix}${cookie.split("=", 1)}=`;
+    return copies.filter((copy) => copy.startsWith(start)).map((copy) => copy.slice(prefix.length));
+  });
   return [...new Set(chosen)].join("; ");
 }

@@ -115,6 +115,19 @@ test("the address of a link under the pointer isn't displayed, nor its focus aft
     use("type", "typing ");
     expect(await look()).toBe(empty);
   }
+
+  await app.run(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(
+      "document.activeElement.blur()",
+    ),
+  );
+  use("mousemove", 200, 350, "mousemove", 210, 350);
+  for (let press = 0; press < 5; press++) {
+    use("key", "a");
+    await setTimeout(2 * delay);
+    await waitUntil("the end of the address after a key", async () => (await look()) === empty);
+  }
+  use("mousemove", 210, 150);
 });
 
 test("a link keeps the focus and its attributes, also if the layout changes immediately", async () => {

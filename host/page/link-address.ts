@@ -113,7 +113,7 @@ function handleInput({ type, target }: Event): void {
   if (presses.includes(type)) return;
   setTimeout(() => {
     makeEditable();
-    if (editable && type === "mouseup") lookAgain();
+    if (editable) lookAgain();
   });
 }
 

@@ -115,7 +115,7 @@ async function colour({ code, lang: given, theme }: Task): Promise<void> {
   const name = Object.hasOwn(ALIASES, lang) ? (ALIASES[lang] ?? lang) : lang;
   const grammar = Object.hasOwn(GRAMMARS, name) ? GRAMMARS[name] : undefined;
   const loaded = await highlighter;
-  // Without a grammar, the next step fails, except for "text".
+  // "text" needs no grammar. An unknown language fails in the next step.
   if (grammar) await loaded.loadLanguage(grammar);
   let grammarState: ReturnType<typeof loaded.getLastGrammarState> | undefined;
   for (const { text } of cutText(code)) {

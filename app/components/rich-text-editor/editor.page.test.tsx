@@ -417,6 +417,16 @@ describe("mentions", () => {
     await expect.poll(() => send.mock.calls.length).toBe(2);
   });
 
+  test("Enter after an e-mail address sends it, although it fits a colleague", async () => {
+    search.mockResolvedValue([{ id: 4, displayName: "ann@a.b" }]);
+    const editor = draw();
+    await userEvent.keyboard("ann@a");
+    await expect.poll(rows).toEqual(["> ann@a.b"]);
+    await userEvent.keyboard(".b{Enter}");
+    await expect.poll(() => send.mock.calls.length).toBe(1);
+    expect(editor.getText()).toBe("ann@a.b");
+  });
+
   test("the search text is removed when the user selects people in the dialog", async () => {
     const editor = draw();
     await userEvent.keyboard("Hi @Mi");

@@ -25,6 +25,8 @@ export interface MentionSuggestionOptions {
 type Props = SuggestionProps<Mentionable, MentionNodeAttrs>;
 
 const MENTION = new PluginKey("mention");
+/** The beginning of an e-mail address, from the letter before the "@". */
+const MAIL = /^\w@[\w-]+\.\w/;
 
 const everyone = (): Mentionable => ({
   id: EVERYONE_ID,
@@ -119,7 +121,8 @@ export default function createMentionSuggestion(
     allowedPrefixes: null,
     placement: "top-start",
     floatingUi: { strategy: "fixed", middleware: [shift({ padding: 8 })] },
-    shouldShow: () => getMentionSource() !== undefined,
+    shouldShow: ({ transaction: { doc }, range: { from, to } }) =>
+      getMentionSource() !== undefined && !MAIL.test(doc.textBetween(from - 1, to)),
     // The editor ignores results of outdated queries.
     items: async ({ query }) => [...(await findPeople(query))],
     render: () => ({

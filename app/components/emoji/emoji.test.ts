@@ -18,6 +18,7 @@ afterEach(() => {
 const picture = (characters: string, shortname: string, file: string) =>
   `<img class="joypixels" alt="${characters}" title="${shortname}" src="media/twemoji/png/${file}.png"/>`;
 const smile = picture("😄", ":smile:", "1f604");
+const ab = picture("🆎", ":ab:", "1f18e");
 
 test.each([
   ["a shortname and the same emoji", ":smile: 😄", `${smile} ${smile}`],
@@ -27,7 +28,9 @@ test.each([
     `fe80:0000:0000:0000:0202:b3ff:fe1e:83ab ${smile}`,
   ],
   ["MAC addresses", "00:ab:cd:ef:01:23 00ab.cdef.0123", "00:ab:cd:ef:01:23 00ab.cdef.0123"],
-  ["a shortened address", "fe80::ab:1", `fe80:${picture("🆎", ":ab:", "1f18e")}1`],
+  ["a shortened address", "fe80::ab:1", `fe80:${ab}1`],
+  ["code", "std::map::iterator", "std::map::iterator"],
+  ["emoji between words", "A:ab:B::ab::ab:", `A${ab}B:${ab}${ab}`],
   ["a text like a placeholder", "{{ADDRESS0}} 00:ab:cd:ef:01:23", "{{ADDRESS0}} 00:ab:cd:ef:01:23"],
   ["a name after a time", "12:30:smile:", `12:30${smile}`],
   ["emoji without a gap", ":smile::smile:😄", smile.repeat(3)],

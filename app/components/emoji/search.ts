@@ -88,6 +88,9 @@ function findByCharacters({ shortnameLookup }: EmojiTable, characters: string): 
   return undefined;
 }
 
+/** What follows a name within code, as in "std::map::iterator", but not another shortname. */
+const CODE_FOLLOWS = /^:(?![-+\wñ]+:)\w/;
+
 /** Replaces all emoji that are written as shortnames, or as characters. */
 export function replaceEmoji(
   text: string,
@@ -108,9 +111,13 @@ export function replaceEmoji(
       continue;
     }
     const isName = kind === "shortnames";
+    const isWithinCode =
+      isName &&
+      text.charAt(index - 1) === ":" &&
+      CODE_FOLLOWS.test(text.slice(index + candidate.length));
     const found = (isName ? findByName : findByCharacters)(table, candidate);
     const emoji = found && find(table.emojiList, found[1]);
-    if (!found || !emoji) {
+    if (!found || !emoji || isWithinCode) {
       // Continue within the match, because another emoji can start there.
       const [first = ""] = candidate;
       search.lastIndex = index + (isName ? candidate.length - 1 : first.length || 1);

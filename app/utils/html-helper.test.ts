@@ -52,6 +52,14 @@ test.each([
   ["(https://a.b/c(d)e).", "https://a.b/c(d)e", "https://a.b/c(d)e", ")."],
   ["&lt;http://a.b/?c=1&amp;d=2&gt;", "http://a.b/?c=1&amp;d=2", "http://a.b/?c=1&amp;d=2", "&gt;"],
   ["http://a.b/c&nbsp;d", "http://a.b/c", "http://a.b/c", "&nbsp;d"],
+  ["curl 'https://a.b/c'", "https://a.b/c", "https://a.b/c", "'"],
+  ["(https://a.b/c_(d))", "https://a.b/c_(d)", "https://a.b/c_(d)", ")"],
+  ["打开http://10.0.0.5:80查看", "http://10.0.0.5:80", "http://10.0.0.5:80", "查看"],
 ])("the link in %j", (text, address, target, rest) => {
   expect(linkify(text)).toContain(`<a href="${target}">${address}</a>${rest}`);
+});
+
+test("a long row of signs behind an address doesn't block the window", () => {
+  const signs = "!".repeat(500_000);
+  expect(linkify(`http://a.b${signs}`)).toBe(`<a href="http://a.b">http://a.b</a>${signs}`);
 });

@@ -16,6 +16,16 @@ test("a code block contains a copy button before its text", () => {
   expect(parse("    indented")).not.toContain("data-lang");
 });
 
+test("a tag without its end doesn't hide the rest of a file", () => {
+  expect(parse("the <title> of <x-y>")).toBe("<p>the &lt;title&gt; of <x-y></p>\n");
+});
+
+test.each(["，谢谢", "をご覧ください", '","b":1}'])("a link ends before %s", (rest) => {
+  const link = '<a href="https://a.b/c">https://a.b/c</a>';
+  expect(parse(`https://a.b/c${rest}`)).toBe(`<p>${link}${rest}</p>\n`);
+  expect(parse("https://a.b/é")).toBe('<p><a href="https://a.b/%C3%A9">https://a.b/é</a></p>\n');
+});
+
 test.each([
   ["quotes", ">".repeat(5000), ""],
   ["lists", "- ".repeat(5000), ""],

@@ -2,9 +2,9 @@
  * The Markdown renderer. The result can still contain HTML from the text, so it must go through
  * `sanitizeHTML`.
  */
-import { type Links, Marked, Tokenizer } from "marked";
+import { type Links, Marked, type MarkedExtension, Tokenizer, type Tokens } from "marked";
 import { getCopyCodeHint } from "./copy-code-hint";
-import { escapeAttribute, escapeHTML } from "./html-helper";
+import { escapeAttribute, escapeHTML, linkify } from "./html-helper";
 
 /** The copy command copies the element after the button, so the code must follow it. */
 function renderCode(code: string, infoText = ""): string {
@@ -19,6 +19,10 @@ function renderCode(code: string, infoText = ""): string {
     `<code${languageMark}>${escapeAttribute(code)}</code></pre>\n`,
   ].join("");
 }
+
+/** For Markdown, only a space ends an address. Quotes and Chinese words can follow it, too. */
+const renderLink = ({ raw, text }: Tokens.Link): string | false =>
+  raw === text && /["\u2000-\uffff]/.test(text) && linkify(escapeHTML(text));
 
 /** Deeper nesting would overflow the stack. */
 const MAX_NESTING = 100;
@@ -51,14 +55,32 @@ function isTooLarge(table: string): boolean {
   return columns > MAX_COLUMNS || columns * rows.length > table.length + MAX_ADDED;
 }
 
-/** Treats syntax beyond the limits as text. */
+/** Their content isn't shown, and ends at their end tag. */
+const HIDING = "iframe noembed noframes plaintext script style textarea title xmp".split(" ");
+
+/** Returns the name of the element whose tag is at the beginning of a text. */
+export const readTagName = (text: string): string =>
+  /^\s*<\/?([a-z][a-z\d]*)/i.exec(text)?.[1]?.toLowerCase() ?? "";
+
+/** Treats syntax beyond the limits as text, and tags that would hide the rest. */
 class LimitedTokenizer extends Tokenizer {
   private depth = 0;
-  private searchable = 0;
+  private searchable: number;
+  private readonly unclosed: readonly string[];
 
-  /** Resets the limit for a new text. */
-  begin(text: string): void {
+  constructor(text: string) {
+    super();
     this.searchable = DEEP_LINE.test(text) ? -1 : searchLimit(text);
+    const source = text.toLowerCase();
+    this.unclosed = HIDING.filter((name) => !source.includes(`</${name}`));
+  }
+
+  override html(source: string) {
+    return this.unclosed.includes(readTagName(source)) ? undefined : super.html(source);
+  }
+
+  override tag(source: string) {
+    return this.unclosed.includes(readTagName(source)) ? undefined : super.tag(source);
   }
 
   override blockquote(source: string) {
@@ -119,23 +141,24 @@ class LimitedTokenizer extends Tokenizer {
   }
 }
 
-const tokenizer = new LimitedTokenizer();
-const renderer = new Marked({
-  breaks: true,
-  gfm: true,
-  renderer: { code: ({ text, lang }) => renderCode(text, lang) },
-}).setOptions({ tokenizer });
-
-export function parse(text: string): string {
-  tokenizer.begin(text);
+/** @param changes replace parts of the parser and the renderer */
+export function parseWith(text: string, changes: MarkedExtension): string {
+  const parser = new Marked({
+    breaks: true,
+    gfm: true,
+    renderer: { code: ({ text, lang }) => renderCode(text, lang), link: renderLink },
+  }).setOptions({ tokenizer: new LimitedTokenizer(text) });
   try {
-    return renderer.parse(text, { async: false });
+    return parser.use(changes).parse(text, { async: false });
   } catch (error) {
     // The parser can't continue a quote that has reached a limit.
     console.warn("A text is shown without its Markdown.", error);
     return `<p>${escapeHTML(text)}</p>`;
   }
 }
+
+/** Renders documents, such as files. */
+export const parse = (text: string): string => parseWith(text, {});
 
 const markdown = { parse };
 

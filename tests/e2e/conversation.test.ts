@@ -167,7 +167,7 @@ test("a malicious message has no effect, but its links can be clicked", async ()
     mia.evaluate(() => shellAPI.clipboardReadText().trim() === "x < 1"),
   );
   expect(await mia.title()).not.toContain("attacked");
-  expect(await mia.getByText("attacked").count()).toBe(0);
+  expect(await mia.getByText("attacked", { exact: true }).count()).toBe(0);
   expect(server.actions.messages(PAIR).at(-1)?.id).toBe(id);
   await clear(mia);
 });

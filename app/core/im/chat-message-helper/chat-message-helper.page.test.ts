@@ -22,6 +22,7 @@ test.each([
   ["Thanks @Ann. (@Ann)", "Thanks [@Ann](@#12). (@Ann)"],
   ["@Annさん", "[@Ann](@#12)さん"],
   ["[@Ann Lee](@#5) @Annabel", "[@Ann Lee](@#5) @Annabel"],
+  ["mail a@ann-lee.de", "mail a@ann-lee.de"],
   ["see https://video.tv/@Ann/7, @Ann", "see https://video.tv/@Ann/7, [@Ann](@#12)"],
 ])("typed mentions: %s", (typed, expected) => {
   expect(texts.normalizeMentionsInMessage(typed)).toBe(expected);
@@ -50,7 +51,8 @@ test.each([
   ["text", "`@all`", "<p><code>@all</code></p>"],
   ["text", '<i title="@all">x</i>', '<p><i title="@all">x</i></p>'],
   ["text", "<p>1 < 2 [@Ann](@#12)</p>", '<p>1 < 2 <a href="@#12">@Ann</a></p>'],
-  ["plain", "@allison", "@allison"],
+  ["plain", "@allison, a@all-in.one", "@allison, a@all-in.one"],
+  ["plain", "@all.Hi", '<span class="at-all">@所有人</span>.Hi'],
 ])("as HTML, %s: %s", (contentType, content, expected) => {
   expect(render(contentType, content)).toBe(expected);
 });
@@ -66,6 +68,7 @@ test("mentions are plain text if profiles are disabled", () => {
 
 test.each<[object, string]>([
   [{ contentType: "text", content: "# A <b>title</b>\n\n1 &lt; 2 :smile:" }, "A title 1 < 2 😄"],
+  [{ contentType: "text", content: "15. March or\n18. March" }, "15. March or 18. March"],
   [
     { contentType: "plain", content: "<img src=x onerror=alert(1)>" },
     "<img src=x onerror=alert(1)>",

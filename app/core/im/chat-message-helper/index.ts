@@ -15,8 +15,8 @@ import type { Member } from "@/core/profile/member";
 import { cutText } from "@/utils/cut-text";
 import { escapeHTML, linkify } from "@/utils/html-helper";
 import { ListenerSet } from "@/utils/listener-set";
-import markdown from "@/utils/markdown";
-import { hasTooManyTags, parseHTML } from "@/utils/parse-html";
+import { parseMessage } from "@/utils/message-markdown";
+import { hasTooManyTags, parseHTML, writeListNumbers } from "@/utils/parse-html";
 import {
   escapeRegExp,
   limitStringLength,
@@ -33,12 +33,14 @@ const MENTION_LINK = new RegExp(REGEXP_MENTION_LINK, "g");
  * those without one, so that no text is scanned twice.
  */
 const ADDRESS = "https?://[\\w.~:/?#%&=+-]+(?:(?<=/)@[\\w.-]+)?";
+/** The middle of e-mail addresses that look like a name, for example "a@ann-lee.de". */
+const MAIL = "(?<=\\w)@\\w+-\\w";
 /**
  * Matches links and addresses, which aren't changed, or an "@" with all characters that can belong
  * to a name.
  */
 const MENTION = new RegExp(
-  `${REGEXP_MENTION_LINK}|${ADDRESS}|@(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
+  `${REGEXP_MENTION_LINK}|${ADDRESS}|${MAIL}|@(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
   "gu",
 );
 /** Possible ends of a name: after a word, but not before the dot of an account such as "li.na". */
@@ -106,6 +108,7 @@ function readText(html: string): string {
     picture.replaceWith(picture.getAttribute("alt") ?? "");
   }
   for (const line of body.querySelectorAll("br")) line.replaceWith(" ");
+  writeListNumbers(body);
   return (body.textContent ?? "").trim().replace(/[\r\n]/g, " ");
 }
 
@@ -134,10 +137,13 @@ const filterChanges = new ListenerSet<[]>();
 const label = (key: string): string => `[${lang.string(key)}]`;
 const everybody = (): string => lang.string("chat.message.atAll") || "all";
 
-/** Matches mentions of everybody in all languages, but not "@allison". */
+/** Matches mentions of everybody in all languages, but not "@allison" or "a@all-in.one". */
 const createEverybodyPattern = (): RegExp => {
   const names = new Set([...EVERYBODY, everybody()]);
-  return new RegExp(`@(?:${[...names].map(escapeRegExp).join("|")})(?!\\w)`, "gi");
+  return new RegExp(
+    `@(?:${[...names].map(escapeRegExp).join("|")})(?!\\w|(?<=\\w@\\w+)[-.]\\w)`,
+    "gi",
+  );
 };
 
 /** Converts typed mentions to links: "@Ann" becomes "[@Ann](@#12)". */
@@ -183,7 +189,7 @@ function renderText(message: ChatMessage, content: string): string {
   const write = (text: string): string =>
     linkMentionsInText(linkInvitations(linkify(escapeHTML(text))), plain);
   if (!message.isShownAsWritten) {
-    const html = markdown.parse(content);
+    const html = parseMessage(content);
     // A chat full of larger texts would take a minute to open.
     if (!hasTooManyTags(html)) {
       return config.ui["chat.markdown.html"] ? linkMentionsInText(html, plain) : html;

@@ -10,7 +10,7 @@ import {
 import { readNotificationText } from "@/core/im/chat-message/notification-text";
 import { getChatMessageSummaryText, renderChatMessageContent } from "@/core/im/chat-message-helper";
 import { escapeAttribute, escapeHTML } from "@/utils/html-helper";
-import { parseHTML } from "@/utils/parse-html";
+import { parseHTML, writeListNumbers } from "@/utils/parse-html";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 import { copyRich } from "./menu-helper";
 
@@ -28,13 +28,14 @@ function layOutTables(body: HTMLElement): void {
   for (const row of body.querySelectorAll("tr")) row.append("\n");
 }
 
-/** Returns the text of HTML, including emoji pictures. */
+/** Returns the text of HTML, including emoji pictures and the indentation of code. */
 function readText(html: string): string {
   const { body } = parseHTML(html);
   layOutTables(body);
+  writeListNumbers(body);
   for (const image of body.querySelectorAll("img")) image.replaceWith(image.alt);
   for (const lineBreak of body.querySelectorAll("br")) lineBreak.replaceWith("\n");
-  return (body.textContent ?? "").trim();
+  return (body.textContent ?? "").trimEnd().replace(/^\s*\n/, "");
 }
 
 const EMOJI_PICTURE = new RegExp(`<img class="${EMOJI_PICTURE_CLASS}" alt="([^"]*)"[^>]*>`, "g");

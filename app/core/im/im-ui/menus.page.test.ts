@@ -239,6 +239,11 @@ test.each<[string, RawValues, object]>([
     { text: "a\tb\n1\t2\n\nend", html: expect.stringContaining("<table>") },
   ],
   [
+    "a list is copied with its numbers",
+    { contentType: CONTENT_TYPES.text, content: "3. a\n5. b" },
+    { text: "3. a\n5. b", html: expect.stringContaining('<li value="5">b</li>') },
+  ],
+  [
     "a file is copied as its name",
     { contentType: CONTENT_TYPES.file, content: '{"name":"a&b.pdf","id":3}' },
     { text: "a&b.pdf", html: "a&amp;b.pdf" },

@@ -35,10 +35,10 @@ test("a reply is copied as it is shown, without the quoted message", async () =>
   expect(write).toHaveBeenCalledWith({ text: "At ten", html });
 });
 
-test("only the visible part of a long log is laid out, but all of it can be copied, including empty lines", async () => {
+test("only the visible part of a long log is laid out, but all of it can be copied, including spaces and empty lines", async () => {
   const write = vi.spyOn(platform.modules.clipboard, "write").mockReturnValue();
   const text = Array.from({ length: 3000 }, (_, line) =>
-    line % 7 === 1 ? "" : `<${line}> http://a.b/${line}`,
+    line % 7 === 1 ? "" : `  <${line}> http://a.b/${line}`,
   );
   const about = { cgid: "g", user: 2, date: Date.now(), contentType: "plain", id: 3, index: 3 };
   const [log] = chatMessagesStore.store([{ ...about, content: text.join("\n") }]) ?? [];

@@ -28,18 +28,7 @@ export interface Draft {
   readonly parts: readonly DraftPart[];
 }
 
-const isEmptyParagraph = ({ type, content }: JSONContent): boolean =>
-  type === "paragraph" && !content?.length;
-
 const isBlank = ({ type, text = "" }: JSONContent): boolean => type === "text" && !text.trim();
-
-/**
- * Returns the leaves of a document. Empty paragraphs are removed, so that they create no empty
- * lines.
- */
-function readLeaves({ content = [], ...document }: JSONContent): readonly JSONContent[] {
-  return collectLeaves({ ...document, content: content.filter((node) => !isEmptyParagraph(node)) });
-}
 
 const isInCode = (before: string): boolean => before.split("```").length % 2 === 0;
 
@@ -68,12 +57,14 @@ function writeLeaf(leaf: JSONContent, before: string, next: JSONContent | undefi
  * shortnames.
  */
 export function readDraft(document: JSONContent): Draft {
-  const leaves = readLeaves(document);
+  const leaves = collectLeaves(document);
   const parts: DraftPart[] = [];
   let text = "";
   let start = 0;
   const endText = (): void => {
-    if (text) parts.push({ type: "text", text, start });
+    // The editor adds empty paragraphs around pictures.
+    const shown = text.replace(/(?<!\n)\n+$/, "");
+    if (shown) parts.push({ type: "text", text: shown, start });
     text = "";
   };
   for (const [index, leaf] of leaves.entries()) {

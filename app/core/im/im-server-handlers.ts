@@ -111,12 +111,13 @@ const onJoin = onSuccess((data) => {
 function updateMembers(data: RawValues, gid: string): Chat | undefined {
   const userID = getCurrentUserID();
   if (userID === undefined) return undefined;
-  const held = chatsStore.peekCacheItem(gid);
+  const known = chatsStore.peekCacheItem(gid);
+  // Returning members have missed the group's changes, so they get its whole record like new ones.
+  const held = known?.isDeleted ? undefined : known;
   const chat = held ?? chatsStore.normalizeItem(data);
   const isTold = namesMembers(data);
-  const alreadyMerged = held?.mergedChats ?? [];
+  const alreadyMerged = known?.mergedChats ?? [];
   if (held) {
-    held.isDeleted = false;
     copy("archiveDate", "members", "admins", "mergedChats")(held, data);
   } else {
     // New members haven't missed any messages.
@@ -127,7 +128,7 @@ function updateMembers(data: RawValues, gid: string): Chat | undefined {
     const added = chat.mergedChats.filter((other) => !alreadyMerged.includes(other));
     for (const other of added) events.emit(EVENT_MERGED_CHAT, other, gid);
   } else if (held) chatsStore.removeChat(gid);
-  if (!isTold && held && held.members.size > 0) chatsStore.renewMembers(gid);
+  if (!isTold && known && known.members.size > 0) chatsStore.renewMembers(gid);
   chatsStore.announceUnread();
   return chat;
 }

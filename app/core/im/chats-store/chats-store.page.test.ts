@@ -338,14 +338,15 @@ test("a new member of a large group is known, although the server doesn't send t
 });
 
 test.each([
-  ["the next chat list", () => push("chatGetList", [listed()])],
-  ["its record", () => push("chatCreate", listed())],
-])("a group that the user rejoined while offline is available again with %s", (_, tell) => {
+  ["the next chat list", (record: RawValues) => push("chatGetList", [record])],
+  ["its record", (record: RawValues) => push("chatCreate", record)],
+  ["an invitation", (record: RawValues) => push("chatInvite", record)],
+])("a group that the user rejoined is available again under its new name with %s", (_, tell) => {
   push("chatGetList", [listed()]);
   push("chatKick", { gid: "g", members: [2, 3] });
   expect(held()?.isDeleted).toBe(true);
-  tell();
-  expect(held()?.isDeleted).toBe(false);
+  tell(listed({ name: "Renamed" }));
+  expect(held()).toMatchObject({ isDeleted: false, name: "Renamed" });
   push("messageSend", [said(6)]);
   expect(held()?.lastMessageIndex).toBe(6);
 });

@@ -120,7 +120,7 @@ test("a notice about a saved file appears when its chat is opened", () => {
   expect([getChat("a"), getChat("b")].map((chat) => chat.fileSavedNoticeCount)).toEqual([0, 1]);
 });
 
-test("if the open chat is left or disbanded, the next one opens", async () => {
+test("if the open chat is left or disbanded, the next one opens, unless the user is writing", async () => {
   const menu = document.createElement("div");
   menu.id = "appChatsMenuList";
   for (const gid of ["a", "b"]) {
@@ -130,6 +130,11 @@ test("if the open chat is left or disbanded, the next one opens", async () => {
     menu.append(item);
   }
   document.body.append(menu);
+  let words: DraftContent = [{ type: "paragraph" }];
+  unsentWords.drafts.attach("a", { read: () => words, prepend: vi.fn() });
+  push("chatDismiss", { gid: "a", dismissDate: 1_700_000_000 });
+  expect(location.hash).toBe("#/chats/recents/a");
+  words = [];
   push("chatDismiss", { gid: "a", dismissDate: 1_700_000_000 });
   expect(location.hash).toBe("#/chats/recents/b");
   setActiveChat("a");

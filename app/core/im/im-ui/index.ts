@@ -65,8 +65,9 @@ const followChatActions = (): Stop =>
       if (value && action === "join" && chat.public) setActiveChat(gid);
       else if (value ? action === "hide" || action === "freeze" : action === "join") leaveChat(gid);
     }),
+    // Whoever is writing there stays, or the rest of the sentence would go to the next chat.
     events.on(EVENT_DISMISSED_CHAT, (gid) => {
-      if (isActiveChat(gid)) leaveChat(gid);
+      if (isActiveChat(gid) && !unsentWords.drafts.gids.includes(gid)) leaveChat(gid);
     }),
     // The draft moves to the other group, because nobody reads messages in the old one.
     events.on(EVENT_MERGED_CHAT, (gid, into) => {

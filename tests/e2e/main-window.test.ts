@@ -1,5 +1,6 @@
 /** The main window: links, lost connections, and closing. */
 import { type DevServer, startDevServer } from "@dev-server/server";
+import { openPointer, placeOnScreen } from "@host/testing/pointer";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import {
@@ -143,6 +144,16 @@ test("the window's buttons can be used while a dialog is open", async () => {
   await expect.poll(isMaximized).toBe(false);
   await page.keyboard.press("Escape");
   await page.locator(".app-language-switcher").waitFor({ state: "detached" });
+});
+
+test("a click at the window's upper edge closes a menu", async () => {
+  const pointer = await openPointer(application.display);
+  onTestFinished(pointer.close);
+  await page.getByRole("button", { name: "New chat" }).click();
+  await page.locator(".contextmenu.in").waitFor();
+  await pointer.pointAt(await placeOnScreen(page.getByPlaceholder("Search").first()), "page");
+  pointer.use("click", 1);
+  await page.locator(".contextmenu").waitFor({ state: "detached" });
 });
 
 interface Followed {

@@ -47,9 +47,11 @@ export default function HotkeyInputControl({
       record(beforeTab.current);
       return;
     }
+    const next = getKeyDecoration(event);
+    // Confirms the dialog. As a system-wide shortcut, it would be missing in all programs.
+    if (next === "Enter") return;
     event.preventDefault();
     event.stopPropagation();
-    const next = getKeyDecoration(event);
     const isComplete = !isOnlyModifyKeys(next);
     if (isComplete) wasTab.current = isTab;
     if (isComplete && !isTab) beforeTab.current = next;

@@ -23,3 +23,14 @@ test.each<[string, string, "confirm" | "cancel", string[]]>([
   await expect.poll(() => dialog.elements()).toEqual([]);
   expect(change.mock.calls.flat()).toEqual(expected);
 });
+
+test("Enter confirms the keys instead of replacing them", async () => {
+  const change = vi.fn();
+  showHotkeySettingDialog("Hotkey", "Ctrl+Alt+Z", change);
+  const dialog = page.getByRole("dialog");
+  await dialog.getByLabelText("Hotkey", { exact: true }).last().click();
+  await expect.element(dialog).toHaveClass("in");
+  await userEvent.keyboard("{Control>}k{/Control}{Enter}");
+  await expect.poll(() => dialog.elements()).toEqual([]);
+  expect(change.mock.calls).toEqual([["Ctrl+K"]]);
+});

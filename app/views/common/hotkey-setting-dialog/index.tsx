@@ -1,6 +1,6 @@
 import type { LayerCallback } from "@/components/display";
 import HotkeyInputControl from "@/components/hotkey-input-control";
-import { showModal } from "@/components/modal";
+import { confirmOnEnter, showModal } from "@/components/modal";
 import { lang } from "@/core/lang";
 import useShortcutsOff from "@/views/common/use-shortcuts-off";
 
@@ -39,6 +39,7 @@ export function showHotkeySettingDialog(
     {
       title,
       modal: true,
+      hotkey: confirmOnEnter,
       content: (
         <HotkeySetting
           title={title}

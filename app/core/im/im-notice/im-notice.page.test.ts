@@ -222,9 +222,21 @@ test("messages are notified, also after a notification of an extension", async (
   expect(shown().map(([title]) => title)).toEqual(["CI", "Tom says"]);
 });
 
-test("a private notification only contains the number of messages", async () => {
+test("a private notification only contains the number of messages, and only appears for new ones", async () => {
   Object.assign(user.config, { enableWindowNotification: true, safeWindowNotification: true });
+  push("chatMute", { gid: "h", mute: true });
   say("1&2", 1, { content: "secret" });
   await settle();
-  expect(shown()).toEqual([["New messages: 1", ""]]);
+  say("g", 1);
+  await settle();
+  expect(shown()).toEqual([
+    ["New messages: 1", ""],
+    ["New messages: 2", ""],
+  ]);
+  say("h", 1);
+  await settle();
+  chatsStore.muteChatUnreadMessages("g");
+  await settle();
+  expect(badge()).toBe("1");
+  expect(shown()).toHaveLength(2);
 });

@@ -136,11 +136,11 @@ function chooseNotification(
   const isWanted =
     platform.isBrowser || isMatchWindowCondition(settings.windowNotificationCondition);
   if (!isWanted) return undefined;
-  if (settings.safeWindowNotification) {
-    return total > 0 ? { title: describeTotal(total), click: showWindow } : undefined;
-  }
   const id = bulletinId || Math.max(0, ...newestIds);
-  return id > 0 ? describeMessage(chatMessagesStore.getMessage(id)) : undefined;
+  if (id === 0) return undefined;
+  return settings.safeWindowNotification
+    ? { title: describeTotal(total), click: showWindow }
+    : describeMessage(chatMessagesStore.getMessage(id));
 }
 
 function computeChatNotice(): void {

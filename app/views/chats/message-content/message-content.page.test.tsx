@@ -1,4 +1,5 @@
 import "@/platform/testing/bridge";
+import { draw, stage } from "@tests/stage";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import { ChatMessage } from "@/core/im/chat-message";
@@ -7,6 +8,7 @@ import { startDrawnMessages } from "@/core/im/drawn-messages";
 import { enter, leave } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { getCurrentUserID } from "@/core/profile";
+import "@/style/index.css";
 import MessageContent from ".";
 
 test("after a hang, each text is laid out alone first, and only the one that hangs again is plain", async () => {
@@ -40,5 +42,25 @@ test("after a hang, each text is laid out alone first, and only the one that han
   await vi.waitFor(() => expect(list()).toEqual(["g@7"]));
   root.unmount();
   stop();
+  await leave();
+});
+
+test("headings, code and names of files have the size that was chosen for the text", async () => {
+  await initLang();
+  await enter();
+  const contents = {
+    text: "# Title\n\n```js\nlet answer;\n```",
+    file: JSON.stringify({ name: "Offer.txt", size: 7 }),
+  };
+  const messages = Object.entries(contents).map(
+    ([contentType, content], id) =>
+      new ChatMessage({ cgid: "g", id, index: id, contentType, content }),
+  );
+  stage.style.fontSize = "36px";
+  draw(messages.map((message) => <MessageContent key={message.id} message={message} />));
+  const heightOf = (selector: string): number =>
+    stage.querySelector<HTMLElement>(selector)?.offsetHeight ?? 0;
+  await vi.waitFor(() => expect(heightOf("pre code")).toBeGreaterThan(30));
+  expect(["h1", ".title"].filter((selector) => heightOf(selector) < 36)).toEqual([]);
   await leave();
 });

@@ -301,6 +301,17 @@ test("a quoted message disappears when it is recalled", async () => {
   expect(page.textContent).toContain("what?");
 });
 
+test("a quoted message has about the size that was chosen for the text", async () => {
+  list({ gid: "g" });
+  const quoted = write("plain", "really?");
+  chatMessagesStore.store(quoted, { putToDatabase: false });
+  const answer = write("plain", "yes", { data: { replyTo: quoted.id } });
+  root.render(<MessageList className="use-font-size-36" messagesOrIndexes={[answer]} />);
+  await vi.waitFor(() => expect(page.textContent).toContain("really?"));
+  const content = page.querySelector<HTMLElement>(".app-message-replied .app-message-content");
+  expect(content?.offsetHeight).toBeGreaterThan(36);
+});
+
 test("a right click on a quote isn't about the message around it, and reaches the window", async () => {
   list({ gid: "g" });
   const quoted = write("plain", "really?");

@@ -126,6 +126,25 @@ test("an open chat is marked as read when the window gets the focus", async () =
   expect(badge()).toBe("");
 });
 
+test("the tray icon stops flashing when the window comes to the front or flashing is switched off", async () => {
+  const isFlashing = () => outputs.updateTrayIcon.mock.lastCall?.[1];
+  user.config.flashTrayIconCondition = "onWindowBlur";
+  say("g", 1);
+  await settle();
+  expect(isFlashing()).toBe(true);
+  await openRoute("chats", "recents", "h");
+  desktop.isFocused = true;
+  focus();
+  await settle();
+  expect(isFlashing()).toBe(false);
+  user.config.flashTrayIconCondition = "";
+  await settle();
+  expect(isFlashing()).toBe(true);
+  user.config.flashTrayIcon = false;
+  await settle();
+  expect(isFlashing()).toBe(false);
+});
+
 test.each<[string, Record<string, unknown>, number]>([
   ["played for a new message", {}, 1],
   ["not played while the user is busy", { status: "busy" }, 0],

@@ -36,7 +36,7 @@ import {
   setChatsPageTest,
   updateNotice,
 } from "@/core/notice";
-import { describeUser, getCurrentUser } from "@/core/profile";
+import { describeUser, getCurrentUser, onUserConfigChange } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import platform from "@/platform";
 import { QuietTimer } from "@/utils/quiet-timer";
@@ -196,11 +196,13 @@ function markOpenedChatRead(gid: string): void {
   if (platform.call("ui.isWindowOpen")) chatsStore.muteChatUnreadMessages(gid);
 }
 
-function markShownChatRead(): void {
+function handleFocus(): void {
   const chat = isChatsAppActive() ? getActiveChat() : undefined;
   if (chat && (chat.hasUnreadMessages || chat.fileSavedNoticeCount > 0)) {
     chatsStore.muteChatUnreadMessages(chat.gid);
   }
+  // A setting lets the tray icon flash only while the window isn't in front.
+  updateChatNotice();
 }
 
 /** Opens the newest unread chat when the user opens the window from the tray. */
@@ -212,7 +214,7 @@ function openUnreadChat(): void {
 
 /** Must only be called once per main window. */
 export function initIMNotice(): Stop {
-  const focusing = new QuietTimer(markShownChatRead, { pause: PAUSE });
+  const focusing = new QuietTimer(handleFocus, { pause: PAUSE });
   const openFromTray = remoteEvents.REQUEST_OPEN_FROM_TRAY;
   if (platform.isDesktop) shellAPI.ipc.on[openFromTray](openUnreadChat);
   return asStop(
@@ -221,6 +223,7 @@ export function initIMNotice(): Stop {
     subscribeReceiveNewMessages(soundNewMessages),
     subscribeUnreadMessagesChange(updateChatNotice),
     onLangChange(updateChatNotice),
+    onUserConfigChange(updateChatNotice),
     onActiveChat(markOpenedChatRead),
     ...(platform.has("ui.onWindowFocus")
       ? [platform.call("ui.onWindowFocus", () => focusing.restart())]

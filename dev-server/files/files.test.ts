@@ -89,6 +89,20 @@ test("a picture gets a thumbnail; a damaged one is stored like any other file", 
   expect(broken).toMatchObject({ result: "success", data: { hasThumb: false } });
 });
 
+test("the thumbnail of a phone's photo stands upright", async () => {
+  // A grey JPEG of 400 × 200 pixels, to be turned by 90°.
+  const onlyCode = `01${"00".repeat(16)}`;
+  const parts = [
+    "ffd8ffe1002245786966000049492a0008000000010012010300010000000600000000000000",
+    `ffdb004300${"01".repeat(64)}`,
+    `ffc0000b0800c8019001011100ffc4001400${onlyCode}ffc4001410${onlyCode}`,
+    `ffda0008010100003f00${"00".repeat(313)}ffd9`,
+  ];
+  const lying = new Uint8Array(Buffer.from(parts.join(""), "hex"));
+  const { data } = await (await upload(mia, lying, "a.jpg", "1&2", "image/jpeg")).json();
+  expect(data).toMatchObject({ hasThumb: true, thumbnailWidth: 180, thumbnailHeight: 360 });
+});
+
 describe("refused uploads", () => {
   const small = new Uint8Array(10);
   test("too large", async () => {

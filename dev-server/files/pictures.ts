@@ -44,17 +44,29 @@ export interface Thumbnail {
 export async function makeThumbnail(picture: Buffer): Promise<Thumbnail | undefined> {
   const type = pictureType(picture);
   if (!type || picture.length > LARGEST_WITH_THUMBNAIL) return undefined;
-  const image = `<image href="data:${type};base64,${picture.toString("base64")}"/>`;
+  const href = `data:${type};base64,${picture.toString("base64")}`;
+  const image = `<image transform="rotate(${findTurn(picture)})" href="${href}"/>`;
   const svg = (size: string) => `<svg xmlns="http://www.w3.org/2000/svg" ${size}>${image}</svg>`;
   const box = new Resvg(svg(""), OPTIONS).getBBox();
   const thumbnail = box && thumbnailSize(box.width, box.height);
   if (!thumbnail) return undefined;
   const fitTo = { mode: "width", value: thumbnail.width } as const;
-  const size = `width="${box.width}" height="${box.height}"`;
+  const { x, y, width, height } = box;
+  const size = `width="${width}" height="${height}" viewBox="${x} ${y} ${width} ${height}"`;
   const drawn = await renderAsync(svg(size), { ...OPTIONS, fitTo });
   // A picture with a valid header but broken data is drawn as nothing.
   if (drawn.pixels.every((value) => value === 0)) return undefined;
   return { ...thumbnail, bytes: drawn.asPng() };
+}
+
+const TURNS: Readonly<Record<string, number>> = { 3: 180, 6: 90, 8: 270 };
+
+/** Phones save photos as their sensor sees them, with a note by how many degrees to turn them. */
+function findTurn(picture: Buffer): number {
+  const head = picture.toString("hex", 0, 4096);
+  // The entry of the Exif data in both byte orders.
+  const [, big, little] = /0112000300000001000(\d)|12010300010000000(\d)/.exec(head) ?? [];
+  return TURNS[big ?? little ?? ""] ?? 0;
 }
 
 /** Looks at the first bytes, since the type that a client sends can be wrong. */

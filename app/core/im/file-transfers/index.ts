@@ -18,6 +18,7 @@ import { FileRTCReceiver } from "@/core/files/file-rtc-receiver";
 import { FileRTCSender } from "@/core/files/file-rtc-sender";
 import { postTransferNotice, sendTransferSignal } from "@/core/files/file-rtc-signals";
 import { setP2pFilePath } from "@/core/files/files-store";
+import { findUnreadable } from "@/core/files/find-unreadable";
 import type { Chat } from "@/core/im/chat";
 import { getOne2OneMemberID, isOne2OneChatOnline } from "@/core/im/chat-helper";
 import { lang } from "@/core/lang";
@@ -37,22 +38,6 @@ function findObstacle(chat: Chat): string | undefined {
   if (!chat.isOne2One || chat.isPrivate) return lang.string("error.suggestion.RTC_ONLY_ONE2ONE");
   if (isOne2OneChatOnline(chat)) return undefined;
   return lang.string("chat.sendbox.toolbar.file.online.offlinewarning");
-}
-
-/**
- * Folders can't be distinguished from files until they are read, and a file may have changed since
- * it was chosen.
- */
-async function findUnreadable(files: readonly File[]): Promise<string | undefined> {
-  for (const file of files) {
-    try {
-      await file.slice(0, 1).arrayBuffer();
-    } catch (error) {
-      console.warn("A file can't be offered.", error);
-      return lang.format("file.rtc.unreadable", file.name);
-    }
-  }
-  return undefined;
 }
 
 const toTransferFile = (originFile: File, sender: number, receiver: number): RTCTransferFile => ({

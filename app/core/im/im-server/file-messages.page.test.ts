@@ -23,6 +23,7 @@ lang.change("en", {
   "error.CANNOT_HANDLE_IMAGE": "no picture",
   "error.USER_DENY_UPLOAD": "denied",
   "file.uploadFailed": "failed",
+  "file.rtc.unreadable": "can't read {0}",
   "chat.blockedCommitterTip": "closed",
   "chat.message.notification.file.reciveDone": "{0} is here",
   "chat.message.notification.file.cancelSend": "{0} stopped {1}",
@@ -110,6 +111,16 @@ test.each([
   await vi.waitFor(() => expect(sent()).toHaveLength(1));
   expect(notices()).toEqual([]);
   expect(filesStore.getChatUploadingFiles("a")).toEqual([]);
+});
+
+test("a file that changes during its upload is named instead of the network", async () => {
+  vi.mocked(net.uploadFile).mockRejectedValue(new CodedError(Codes.HTTP_REQUEST_FAIL));
+  const changed = new File(["x"], "a.txt");
+  vi.spyOn(changed, "slice").mockImplementation(() => {
+    throw new DOMException("The file has changed.", "NotReadableError");
+  });
+  await sendFileMessage(changed, getChat("a"));
+  expect(notices()).toEqual(["can't read a.txt"]);
 });
 
 test("a file whose upload ends after a change of account isn't sent", async () => {

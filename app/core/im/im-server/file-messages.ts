@@ -9,6 +9,7 @@ import {
   uploadFile,
 } from "@/core/files/files-network";
 import { filesStore } from "@/core/files/files-store";
+import { findUnreadable } from "@/core/files/find-unreadable";
 import type { Chat } from "@/core/im/chat";
 import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
 import { chatsStore } from "@/core/im/chats-store";
@@ -84,8 +85,10 @@ const wasCancelled = (error: unknown): boolean =>
  * The user may be busy with something else, so the message doesn't block clicks. The chat still
  * shows the file.
  */
-function tellFailedUpload(error: unknown): void {
-  const text = `${lang.string("file.uploadFailed")} (${lang.error(error)})`;
+async function tellFailedUpload(error: unknown, { originFile }: FileData): Promise<void> {
+  // The request for a file that was changed or removed fails as if there were no network.
+  const problem = originFile instanceof File ? await findUnreadable([originFile]) : undefined;
+  const text = problem ?? `${lang.string("file.uploadFailed")} (${lang.error(error)})`;
   showToast(text, { type: "danger", autoHide: true });
 }
 
@@ -119,7 +122,7 @@ export async function sendImageMessage(
   try {
     if (!(await upload(file, { onProgress, copyCache: true }))) return undefined;
   } catch (error) {
-    tellFailedUpload(error);
+    await tellFailedUpload(error, file);
     console.warn("Upload image file error", error, file.gid);
     return undefined;
   }
@@ -148,7 +151,7 @@ export async function sendFileMessage(
   try {
     if (!(await upload(file, { onProgress }))) return;
   } catch (error) {
-    if (!wasCancelled(error)) tellFailedUpload(error);
+    if (!wasCancelled(error)) await tellFailedUpload(error, file);
     console.warn("Upload file error", error, file.gid);
     return;
   }

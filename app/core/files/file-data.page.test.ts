@@ -25,6 +25,11 @@ test.each([
   expect([extName, category, previewType, storageType, storageName]).toEqual(expected);
 });
 
+test("a file is found by a typed word if its name has separate accents", () => {
+  const file = FileData.create(new File(["x"], "Tha\u0301ng 5.pdf"));
+  expect(file.getMatchScore("th\u00e1ng")).toBeGreaterThan(0);
+});
+
 test("the addresses of a file and its thumbnail", () => {
   const about = { gid: "g", id: 7, name: "a&b.png", time: 1_700_000_000, hasThumb: true };
   const file = new FileData(about);

@@ -218,7 +218,9 @@ export class FileData {
   }
 
   static fromFile(file: File, extra: FileFields = {}): FileData {
-    const { name, size, type } = file;
+    const { size, type } = file;
+    // Names from macOS can have separate accents, with which searches wouldn't find them.
+    const name = file.name.normalize();
     const about = { cachePath: file.path, name, size, send: 0, type, time: Date.now() };
     return new FileData({ originFile: file, ...about, ...extra });
   }

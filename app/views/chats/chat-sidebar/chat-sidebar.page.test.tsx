@@ -108,7 +108,10 @@ test("changes that happened while the chat was hidden appear when it is shown ag
   await vi.waitFor(() => expect(readNames()).toEqual(["Mia", "Ann", "Tom", "Eve"]));
 });
 
-test("the search results of files stay while one of them is downloaded", async () => {
+const readFiles = () =>
+  [...stage.querySelectorAll(".app-file-list-item .title")].map(({ textContent }) => textContent);
+
+async function openFiles(className?: string): Promise<void> {
   list(GROUP);
   const file = (id: number, name: string) => ({
     ...{ id, index: id, cgid: "g", contentType: "file", user: 2, gid: `m${id}`, date: id * 1e9 },
@@ -116,11 +119,26 @@ test("the search results of files stay while one of them is downloaded", async (
   });
   chatMessagesStore.store([file(1, "plan.txt"), file(2, "bill.pdf")]);
   await chatMessagesStore.unsaved.flush();
-  draw(<ChatSidebar chat={getChat("g")} />);
+  draw(<ChatSidebar chat={getChat("g")} className={className} />);
   await page.getByRole("tab", { name: lang.string("chat.sidebar.tab.files.label") }).click();
-  const readFiles = () =>
-    [...stage.querySelectorAll(".app-file-list-item .title")].map(({ textContent }) => textContent);
   await vi.waitFor(() => expect(readFiles()).toEqual(["bill.pdf", "plan.txt"]));
+}
+
+test("in a narrow sidebar, the buttons under the pointer leave names and rows as they are", async () => {
+  stage.style.width = "175px";
+  await openFiles("is-size-sm");
+  const measure = () =>
+    [...stage.querySelectorAll(".app-file-list-item, .app-file-list-item .title")].map((element) =>
+      JSON.stringify(element.getBoundingClientRect()),
+    );
+  const sizes = measure();
+  await userEvent.hover(page.getByText("bill.pdf"));
+  await expect.element(page.getByTitle(lang.string("common.download")).first()).toBeVisible();
+  expect(measure()).toEqual(sizes);
+});
+
+test("the search results of files stay while one of them is downloaded", async () => {
+  await openFiles();
   await userEvent.fill(page.getByPlaceholder(lang.string("common.search")), " PLAN ");
   await vi.waitFor(() => expect(readFiles()).toEqual(["plan.txt"]));
   const bill = filesStore.getFile("f2");

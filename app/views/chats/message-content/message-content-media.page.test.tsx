@@ -1,4 +1,5 @@
 import "@/platform/testing/bridge";
+import "@/style/index.css";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
@@ -9,6 +10,7 @@ import { enter, leave } from "@/core/im/testing/account";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import { setDebugLogLevel } from "@/utils/debug";
+import "@/views/chats/message-list-item/messages.css";
 import MessageContentMedia from "./message-content-media";
 
 setDebugLogLevel(0);
@@ -60,6 +62,22 @@ test("a picture that couldn't be loaded is requested again after a click or reco
   const user = getCurrentUser();
   if (user) events.emit("server.user.reconnect", user);
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(5));
+});
+
+test("the button for the full picture doesn't reach beyond the left edge of a narrow one", async () => {
+  vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("no line"));
+  lang.change("en", { "menu.image.download": "Load original" });
+  const sizes = { size: 5e6, width: 90, height: 900, thumbnailWidth: 36, thumbnailHeight: 360 };
+  const content = { id: 5, gid: "p", name: "a.png", type: "image/png", hasThumb: true, ...sizes };
+  const about = { id: 5, index: 5, cgid: "g", user: 2, date: Date.now(), contentType: "image" };
+  const message = new ChatMessage({
+    ...about,
+    content: JSON.stringify({ ...content, send: true }),
+  });
+  root.render(<MessageContentMedia message={message} />);
+  const leftOf = (selector: string) => page.querySelector(selector)?.getBoundingClientRect().left;
+  await vi.waitFor(() => expect(leftOf(".app-message-load-image")).toBeDefined());
+  expect(leftOf(".app-message-load-image")).toBeGreaterThan(leftOf(".media-frame") ?? 0);
 });
 
 test("a damaged film doesn't look like a failed download", async () => {

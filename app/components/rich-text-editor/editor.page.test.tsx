@@ -149,6 +149,14 @@ test("a copied web page is pasted as plain text, a screenshot as a file", async 
   expect(ref.current?.isEmpty()).toBe(true);
 });
 
+test("the cells of a spreadsheet are pasted as text, without their picture", async () => {
+  const onPaste = vi.fn();
+  draw({ onPaste });
+  const picture = new File(["x"], "image.png", { type: "image/png" });
+  paste([picture, ["text/html", "<table border=0><tr><td>a<td>1</table>"], ["text/plain", "a\t1"]]);
+  await expect.poll(() => onPaste.mock.calls).toEqual([["a\t1"]]);
+});
+
 test("content that is cut in one editor can be pasted in another, including pictures and mentions", async () => {
   const onPaste = vi.fn();
   const move = (type: "copy" | "cut" | "paste", clipboardData: DataTransfer) =>

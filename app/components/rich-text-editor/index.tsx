@@ -91,8 +91,10 @@ function placeCaret(): void {
 }
 
 function handOverPasted(data: DataTransfer, take: (content: string | File) => unknown): void {
+  // Spreadsheets copy cells as text and as a picture.
+  const hasCells = data.getData("text/plain") !== "" && /<table\b/i.test(data.getData("text/html"));
   for (const item of data.items) {
-    if (isFormatted(item.type)) continue;
+    if (isFormatted(item.type) || (hasCells && item.kind === "file")) continue;
     if (item.kind === "file") {
       const file = item.getAsFile();
       if (file) take(file);

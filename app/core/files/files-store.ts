@@ -259,7 +259,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
   ): Promise<FileData[]> {
     const files = await this.loadChatFiles(null, category, 0, 0, true, false, contentTypes);
     if (!keys) return files;
-    return rankFiles(files, keys.trim().toLowerCase().split(" "));
+    return rankFiles(files, keys.trim().toLowerCase().split(/\s+/));
   }
 
   searchImages(keys?: string | null): Promise<FileData[]> {

@@ -63,6 +63,7 @@ const file = { ...message, contentType: "file", content: "{}", keys: "Plan.pdf" 
 test.each([
   ["FRIDAY ship", message, true],
   ["friday monday", message, false],
+  ["friday\u3000ship", message, true],
   ["plan", file, true],
   ["{}", file, false],
   ["[file] plan", file, true],

@@ -125,7 +125,7 @@ export class MessageSearchConditions {
     keys: string | readonly string[],
     readonly ignoreCase = true,
   ) {
-    this.keys = (typeof keys === "string" ? keys.split(" ") : keys).filter(Boolean);
+    this.keys = (typeof keys === "string" ? keys.split(/\s+/) : keys).filter(Boolean);
   }
 
   get clues(): readonly string[] {

@@ -30,6 +30,7 @@ test.each([
 test.each([
   // First, because the dictionary is loaded with the first search.
   ["yangben", ["samples"]],
+  ["样本\u3000文件", ["samples"]],
   ["@tom", [`${ME}&2`, "g"]],
   ["#design", ["other"]],
 ])("%s also finds chats by name", async (text, expected) => {

@@ -6,7 +6,7 @@ import type { Member } from "@/core/profile/member";
 import { caculateScore } from "@/utils/string-helper";
 
 export const toSearchWords = (text: string): readonly string[] =>
-  text.trim().toLowerCase().split(" ").filter(Boolean);
+  text.trim().toLowerCase().split(/\s+/).filter(Boolean);
 
 const lower = (text: string | undefined): string => text?.toLowerCase() ?? "";
 

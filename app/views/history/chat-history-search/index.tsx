@@ -73,7 +73,7 @@ function ChatHistorySearch({
   const chosen = found.find(({ id }) => id === chosenID) ?? found[0];
   const markedID = chosen?.id;
   const markChosen = useCallback<MessageFilter>(
-    (html, { id }) => (id === markedID ? markWords(html, searchKeys.split(" ")) : html),
+    (html, { id }) => (id === markedID ? markWords(html, searchKeys.split(/\s+/)) : html),
     [markedID, searchKeys],
   );
   if (searching) return <Spinner className="center-content dock" />;

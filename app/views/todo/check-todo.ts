@@ -14,15 +14,22 @@ const minutesOf = (time: string): number => {
   return hours * 60 + minutes;
 };
 
-/** Returns the first error. */
-export function checkTodo({ name, date, begin, end }: Todo): TodoError | undefined {
+/**
+ * Returns the first error.
+ *
+ * @param isIncomplete whether a time was only typed in part
+ */
+export function checkTodo(
+  { name, date, begin, end }: Todo,
+  isIncomplete = false,
+): TodoError | undefined {
   const required = (field: "name" | "date"): TodoError => {
     const label = lang.string(`todo.label.${field}`);
     return { field, text: lang.format("common.requiredField.format", label) };
   };
   if (!name) return required("name");
   if (!date) return required("date");
-  if (!begin !== !end) {
+  if (!begin !== !end || isIncomplete) {
     return { field: begin ? "end" : "begin", text: lang.string("todo.beginAndEndBothRequired") };
   }
   if (begin && end && minutesOf(end) < minutesOf(begin)) {

@@ -1,4 +1,4 @@
-import { useId, useState } from "react";
+import { useId, useRef, useState } from "react";
 import Button from "@/components/button";
 import InputControl from "@/components/input-control";
 import { showToast } from "@/components/messager";
@@ -26,6 +26,7 @@ const isSaved = (answer: unknown): boolean =>
 export default function TodoEditor({ defaultTodo, onRequestClose }: TodoEditorProps) {
   const [lang] = useLang();
   const id = useId();
+  const editor = useRef<HTMLDivElement>(null);
   const [todo, setTodo] = useState<Todo>(() => ({
     ...defaultTodo,
     date: defaultTodo?.date || formatDate(null, "yyyy-MM-dd"),
@@ -39,7 +40,9 @@ export default function TodoEditor({ defaultTodo, onRequestClose }: TodoEditorPr
   };
 
   const save = async (): Promise<void> => {
-    const problem = checkTodo(todo);
+    // A time without its minutes, or without "AM" or "PM", has an empty value.
+    const isIncomplete = Boolean(editor.current?.querySelector("input:invalid"));
+    const problem = checkTodo(todo, isIncomplete);
     setError(problem ?? {});
     if (problem || isSaving) return;
     setSaving(true);
@@ -87,7 +90,7 @@ export default function TodoEditor({ defaultTodo, onRequestClose }: TodoEditorPr
   ];
 
   return (
-    <div className="app-todo-editor" aria-busy={isSaving}>
+    <div className="app-todo-editor" aria-busy={isSaving} ref={editor}>
       {error.text && (
         <div className="alert danger -rounded" role="alert">
           {error.text}

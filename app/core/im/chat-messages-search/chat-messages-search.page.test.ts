@@ -77,13 +77,15 @@ test.each([
   ["@1", { ...message, user: ME }, true],
   ["@nobody", { ...message, content: "ask @nobody" }, true],
   ["#12", message, true],
-  ["#13", { ...message, content: "see #13" }, false],
+  ["#12", { ...message, id: 13, content: "see #12" }, false],
+  ["#13", { ...message, content: "see #13" }, true],
   [`#${GID}`, { ...message, gid: GID }, true],
   ["#todo", { ...message, content: "#TODO" }, true],
   [" friday  ", message, true],
   ["[file] ", { ...file, keys: "" }, true],
   [" ", message, false],
 ])("%j", async (keys, row, isFound) => {
+  await save("a", 1, message.id);
   const conditions = new MessageSearchConditions(keys);
   await conditions.buildConditions();
   expect(conditions.match(row)).toBe(isFound);

@@ -87,13 +87,15 @@ function matchKind(kind: string): Condition | undefined {
     : undefined;
 }
 
-function matchID(mark: string): Condition | undefined {
+async function matchID(mark: string): Promise<Condition | undefined> {
   const rest = mark.slice(1);
   if (mark.length === GID_MARK_LENGTH) {
     return { isMet: ({ gid }) => gid === rest, clue: clueTo.gid(rest) };
   }
-  return /^\d+$/.test(rest)
-    ? { isMet: ({ id }) => id === Number(rest), clue: clueTo.id(Number(rest)) }
+  // Other numbers are text, for example those of tickets.
+  const wanted = Number(rest);
+  return /^\d+$/.test(rest) && (await readRowsByID([wanted])).length > 0
+    ? { isMet: ({ id }) => id === wanted, clue: clueTo.id(wanted) }
     : undefined;
 }
 
@@ -108,7 +110,7 @@ async function createCondition(word: string, ignoreCase: boolean): Promise<Condi
     }
   }
   const special = key.startsWith("#")
-    ? matchID(key)
+    ? await matchID(key)
     : key.startsWith("[") && key.endsWith("]")
       ? matchKind(key.slice(1, -1))
       : undefined;

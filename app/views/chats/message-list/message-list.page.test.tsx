@@ -4,10 +4,12 @@ import { failToLoadPicture } from "@tests/broken-picture";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { loadEmoji } from "@/components/emoji";
 import { events } from "@/core/events";
 import { ChatMessage } from "@/core/im/chat-message";
 import { createNotificationMessage } from "@/core/im/chat-message/notification-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
+import { onSendContentToChat } from "@/core/im/send-box-bridge";
 import { enter, leave, list, ME } from "@/core/im/testing/account";
 import { initLang, lang } from "@/core/lang";
 import { LangContext } from "@/core/lang/lang-context";
@@ -263,6 +265,21 @@ test.each([
   );
   await vi.waitFor(() => expect(page.querySelector(".app-message-ribbon")).not.toBeNull());
   expect(page.querySelectorAll(".app-message-ribbon a")).toHaveLength(count);
+});
+
+test("a recalled message is edited with its emoji and mentions", async () => {
+  list({ gid: "g" });
+  await loadEmoji();
+  const box = vi.fn();
+  const stop = onSendContentToChat("g", box);
+  const contentBackup = "Hi [@Tom (Berlin)](@#7) :smile:\nbye";
+  chatControls.reedit(write("plain", "", { user: ME, deleted: true, contentBackup }));
+  events.off(stop);
+  expect(box.mock.calls).toMatchObject([
+    [{ content: "Hi " }],
+    [{ type: "mention", members: [{ id: 7, displayName: "Tom (Berlin)" }] }],
+    [{ content: "😄\nbye" }],
+  ]);
 });
 
 test("a message recalled by an application names the application", async () => {

@@ -225,8 +225,13 @@ function click(name: string, context: MenuContext, id: string): void {
 test.each<[string, RawValues, object]>([
   [
     "plain text is escaped in the HTML",
-    { content: "a<b>c\n[@Tom](@#2)" },
-    { text: "a<b>c\n@Tom", html: "a&lt;b&gt;c<br>@Tom" },
+    { content: "a<b>c\n[@Tom](@#2) :smile:" },
+    { text: "a<b>c\n@Tom 😄", html: expect.stringContaining("a&lt;b&gt;c<br>") },
+  ],
+  [
+    "code is copied as it was written",
+    { contentType: CONTENT_TYPES.code, content: '{"code":"/** a */\\nb<c>();"}' },
+    { text: "/** a */\nb<c>();", html: expect.stringContaining("b&lt;c&gt;();") },
   ],
   [
     "Markdown is copied without its markup",
@@ -246,7 +251,7 @@ test.each<[string, RawValues, object]>([
   [
     "a file is copied as its name",
     { contentType: CONTENT_TYPES.file, content: '{"name":"a&b.pdf","id":3}' },
-    { text: "a&b.pdf", html: "a&amp;b.pdf" },
+    { text: "a&b.pdf", html: expect.stringContaining("a&amp;b.pdf") },
   ],
 ])("copying a pinned message: %s", (_, fields, expected) => {
   list({ gid: "g" });

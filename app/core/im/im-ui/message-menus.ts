@@ -12,7 +12,6 @@ import { FileData } from "@/core/files/file-data";
 import { filesStore } from "@/core/files/files-store";
 import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
 import { type ByContentType, findByContentType } from "@/core/im/chat-message/kinds";
-import { renderChatMessageContent } from "@/core/im/chat-message-helper";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { deleteChatMessage, pinMessage, unpinMessage } from "@/core/im/im-server/chat-operations";
@@ -27,12 +26,10 @@ import { CodedError } from "@/utils/coded-error";
 import { addSpaceForConferenceNumber } from "@/utils/conference-number";
 import { getTimeBeforeDesc } from "@/utils/date-helper";
 import { elementOf } from "@/utils/event-target";
-import { escapeHTML } from "@/utils/html-helper";
 import { restoreMessageContainAt } from "@/utils/string-helper";
-import { copyContent } from "./copy-messages";
+import { copyContent, copyMessages } from "./copy-messages";
 import {
   canCopy,
-  copyRich,
   copyText,
   findChat,
   includeMenu,
@@ -75,16 +72,6 @@ const findMessage = ({ message }: MenuContext): ChatMessage | undefined =>
 const restoreMentions = (text: string | undefined): string =>
   String(restoreMessageContainAt(text ?? ""));
 
-function copyPinned(message: ChatMessage): void {
-  const { fileContent } = message;
-  const content = fileContent?.name ?? restoreMentions(message.content);
-  if (fileContent || message.isPlainTextContent) {
-    copyRich(content, escapeHTML(content));
-    return;
-  }
-  copyContent(restoreMentions(renderChatMessageContent(message)));
-}
-
 /** Menu of a pinned message. */
 export function createPinnedMenu(context: MenuContext): MenuEntries {
   const message = findMessage(context);
@@ -95,7 +82,7 @@ export function createPinnedMenu(context: MenuContext): MenuEntries {
     !message.isImageContent && {
       id: "copy-message",
       label: lang.string("common.copy"),
-      click: () => copyPinned(message),
+      click: () => copyMessages([message]),
     },
     {
       id: "message-view",

@@ -1,10 +1,11 @@
 /** Creates to-dos in the company's office suite from chat messages. */
+import emojiToolkit from "@/components/emoji";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { socket } from "@/core/server/app-socket";
 import { escapeAttribute } from "@/utils/html-helper";
 import { parse } from "@/utils/markdown";
 import { sanitizeHTML } from "@/utils/sanitize-html";
-import { limitStringLength } from "@/utils/string-helper";
+import { limitStringLength, restoreMessageContainAt } from "@/utils/string-helper";
 
 export interface Todo {
   /** Only set for existing to-dos. */
@@ -39,7 +40,8 @@ export function nameTodo(shown: string, selected = ""): string {
 }
 
 /**
- * The name comes from the displayed text, the description from the Markdown source.
+ * The name comes from the displayed text, the description from the Markdown source. The office suite
+ * doesn't know the chat's mentions and emoji.
  *
  * @param page contains the message; the history has a window of its own
  */
@@ -50,7 +52,8 @@ export function createTodoFromMessage(
   const contents = page.querySelectorAll<HTMLElement>(`#message-${id} .content`);
   // biome-ignore lint/performance/useDomNodeTextContent: only the drawn text has its lines
   const shown = contents[contents.length - 1]?.innerText ?? "";
-  return { desc: content, name: nameTodo(shown, page.getSelection()?.toString()) };
+  const desc = emojiToolkit.shortnameToUnicode(String(restoreMessageContainAt(content)));
+  return { desc, name: nameTodo(shown, page.getSelection()?.toString()) };
 }
 
 /** The HTML is displayed by the office suite. It contains the source for later editing. */

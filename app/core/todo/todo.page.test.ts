@@ -1,8 +1,11 @@
 import "@/platform/testing/bridge";
-import { expect, test, vi } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
+import { loadEmoji } from "@/components/emoji";
 import { ChatMessage } from "@/core/im/chat-message";
 import { socket } from "@/core/server/app-socket";
 import { createTodo, createTodoFromMessage, nameTodo } from ".";
+
+beforeAll(loadEmoji);
 
 const LINES = "Check the signature\nthen answer";
 
@@ -39,8 +42,13 @@ test.each([
   }
   bubble.append(content);
   page.body.append(bubble);
-  const message = new ChatMessage({ id: 7, contentType: "text", content: "**Call**\n\nTom" });
-  expect(createTodoFromMessage(message, page)).toEqual({ name: "Call", desc: "**Call**\n\nTom" });
+  const message = new ChatMessage({
+    id: 7,
+    contentType: "text",
+    content: "**Call**\n\n[@Tom](@#2) :smile:",
+  });
+  const desc = "**Call**\n\n@Tom 😄";
+  expect(createTodoFromMessage(message, page)).toEqual({ name: "Call", desc });
   bubble.remove();
 });
 

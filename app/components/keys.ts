@@ -13,6 +13,7 @@ export function isComposing(event: KeyboardEvent | ReactKeyboardEvent): boolean 
 }
 
 interface Press {
+  /** Not the event's own time. With some input methods, that is the time of an earlier press. */
   readonly time: number;
   /** The latest keydown event; holding a key repeats it. */
   event: KeyboardEvent;
@@ -49,7 +50,7 @@ function notePress(event: KeyboardEvent): void {
   if (press && event.repeat) {
     press.used ||= used || press.event.defaultPrevented;
     press.event = event;
-  } else presses.set(event.code, { time: event.timeStamp, event, used });
+  } else presses.set(event.code, { time: performance.now(), event, used });
 }
 
 export interface KeyRelease {

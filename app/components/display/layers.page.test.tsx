@@ -261,6 +261,17 @@ test("a prompt stays open while its check rejects the text or Enter ends a compo
   expect(await answer).toBe("Ng");
 });
 
+test("Escape closes a dialog although the input method gives it the time of an earlier press", async () => {
+  showModal({ id: "plain", title: "Plain" });
+  await shown("plain");
+  const key = { code: "Escape", key: "Escape", bubbles: true };
+  const press = new KeyboardEvent("keydown", key);
+  Object.defineProperty(press, "timeStamp", { value: 1 });
+  document.body.dispatchEvent(press);
+  document.body.dispatchEvent(new KeyboardEvent("keyup", key));
+  await gone("plain");
+});
+
 test("recording Esc as a shortcut leaves the dialog open", async () => {
   const record = vi.fn();
   showModal({ id: "keys", title: "Keys", content: <HotkeyInputControl onChange={record} /> });

@@ -101,10 +101,8 @@ function ChatHeader({ cgid, className, forceHideSidebar = false }: ChatHeaderPro
   const shown = tools.filter((tool) => tool !== false);
   const isMac = document.body.classList.contains("os-mac");
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it leaves the focus in the send box
     <header
       className={classes("app-chat-header user-app-dragable", className)}
-      onMouseDown={(event) => event.preventDefault()}
       {...(isMac && { onDoubleClick: handleDoubleClick })}
     >
       <ChatTitle cgid={cgid} />

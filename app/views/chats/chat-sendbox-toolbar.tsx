@@ -67,8 +67,6 @@ function ToolbarButton({ item }: { item: ToolbarItem }) {
       )}
       icon={icon}
       data-hint={typeof label === "string" ? label : undefined}
-      // Keep the focus in the editor, so that the user can continue typing.
-      onMouseDown={(event) => event.preventDefault()}
       onPointerDown={() => setPressedLabel(label)}
       onPointerLeave={() => setPressedLabel(undefined)}
       onClick={click}

@@ -171,7 +171,7 @@ test("a chat that the user leaves right after Enter sends its message, but doesn
   expect(getRoutePathArray()[2]).toBe("next");
 });
 
-test("the buttons of a chat's header leave the focus and a partly typed message in the send box", async () => {
+test("after a click beside the messages, typing goes on in the send box", async () => {
   await page.viewport(1000, 750);
   list({ gid: "open" });
   await openRoute("chats", "recents", "open");
@@ -183,6 +183,7 @@ test("the buttons of a chat's header leave the focus and a partly typed message 
   for (const isShown of [true, false]) {
     await userEvent.click(find("[data-id=chat-sidebar]") ?? stage);
     await vi.waitFor(() => expect(find(".app-chat-sidebar") !== null).toBe(isShown));
+    if (isShown) await userEvent.click(find(".app-chat-sidebar [role=tab]:last-child") ?? stage);
     expect(kept()).toEqual(before);
   }
 });

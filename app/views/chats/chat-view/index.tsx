@@ -1,5 +1,6 @@
 import {
   type HTMLAttributes,
+  type MouseEvent,
   memo,
   type ReactNode,
   useEffect,
@@ -132,6 +133,19 @@ function releaseCaret(view: Element | null): void {
   if (selection?.anchorNode && view?.contains(selection.anchorNode)) selection.removeAllRanges();
 }
 
+const CONTROLS = "a, button, [role=button], [role=tab], .app-chat-header";
+
+/**
+ * After a click on a control, typing goes on in the send box. Otherwise the next words would be lost,
+ * and a space would press the control again.
+ */
+function leaveFocus(event: MouseEvent): void {
+  const { target, currentTarget } = event;
+  const control = target instanceof Element ? target.closest(CONTROLS) : null;
+  // React also reports events of dialogs, which are elsewhere in the document.
+  if (control && currentTarget.contains(control)) event.preventDefault();
+}
+
 /** View of one chat. Hidden chats keep their state and are still updated. */
 function ChatView({
   chatGid,
@@ -183,8 +197,10 @@ function ChatView({
     </>
   );
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is
     <div
       {...rest}
+      onMouseDown={leaveFocus}
       ref={view}
       id={`chat-view-${chatGid.replace("&", "_")}`}
       className={classes("app-chat dock", className, `chat-type-${chat.type}`, {

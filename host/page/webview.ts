@@ -13,6 +13,8 @@ const style = new CSSStyleSheet();
 style.replaceSync(`
   :host { display: flex; flex: 1 1 auto; }
   iframe { flex: 1 1 auto; width: 100%; border: 0; }
+  /* Pages without a background of their own would lie on black. */
+  iframe:fullscreen { background: Canvas; }
 `);
 
 /** Has no effect on elements that the page styles itself. */

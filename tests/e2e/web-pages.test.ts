@@ -2,6 +2,7 @@ import { HOSTILE } from "@dev-server/company/conversations/hostile";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { ownAddress } from "@dev-server/testing/loopback";
 import { makeCertificate } from "@dev-server/testing/tls";
+import { decodePng } from "@host/image/png";
 import { type SiteAnswer, startWebSite, type WebSite } from "@host/testing/web-site";
 import type { Frame, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -27,7 +28,7 @@ const GREEDY = `<!doctype html><title>Greedy</title><script>
 
 /** Fills the window after a click. */
 const FULL = `<!doctype html><title>Full</title><p>Film</p><script>
-  onclick = ({ target }) => target.requestFullscreen();
+  onclick = () => document.documentElement.requestFullscreen();
 </script>`;
 
 /** Loads only later on. */
@@ -168,6 +169,9 @@ test("a page that fills the window can't hide whose it is", async () => {
   await frame.getByText("Film").click();
   const bar = page.locator(".webview-full-screen", { hasText: new URL(site.origin).host });
   await bar.waitFor();
+  // Has no background of its own, and lies on white as in a browser.
+  const picture = decodePng(await page.screenshot());
+  expect(picture?.pixels.at(-1)).toBe(0xffffffff);
   await page.evaluate(() => document.exitFullscreen());
   await bar.waitFor({ state: "hidden" });
   await closeDialog();

@@ -23,7 +23,12 @@ export default function PageAlert({ text, close }: PageAlertProps) {
   }, []);
   return (
     <div className="webview-alert">
-      <div role="alertdialog" aria-label={text} className="webview-alert-box layer">
+      <div
+        role="alertdialog"
+        aria-label={text}
+        className="webview-alert-box layer"
+        onKeyUp={({ key }) => key === "Escape" && close()}
+      >
         <p className="user-selectable">{text}</p>
         <Button
           ref={button}

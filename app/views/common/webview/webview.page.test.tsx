@@ -1,10 +1,12 @@
 import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { fillChathistoryAPI } from "@/core/chathistory-api";
 import { executeCommandLine } from "@/core/commander";
 import WebviewFrame from "@/views/common/webview-frame";
 import WebView from ".";
+import PageAlert from "./page-alert";
 
 fillChathistoryAPI({ getCurrentUser: () => null } as never);
 
@@ -48,6 +50,14 @@ test("the reason of a failure disappears when the page is loaded after all", asy
   await expect.poll(isShown).toBe(false);
   for (const name of ["did-navigate", "did-finish-load"]) webview().dispatchEvent(new Event(name));
   await expect.poll(isShown).toBe(true);
+});
+
+test("Escape closes a message of the page", async () => {
+  const close = vi.fn();
+  draw(<PageAlert text="Saved" close={close} />);
+  stage.querySelector<HTMLElement>("[role=alertdialog] .btn")?.focus();
+  await userEvent.keyboard("{Escape}");
+  expect(close).toHaveBeenCalledOnce();
 });
 
 test("options from links and extensions never give a page access to the system", () => {

@@ -10,6 +10,7 @@ test.each([
   ["https://10.1.2.3:81/a/b?c", "https://10.1.2.3"],
   ["HTTPS://Chat.Example", "https://Chat.Example"],
   ["Http://chat.example:81/", "http://chat.example:81"],
+  ["http：／／chat.example：81／", "http://chat.example:81"],
 ])("%j is read as the server %j", (typed, server) => expect(normalizeAddress(typed)).toBe(server));
 
 test.each(["https://", "ftp://chat.example", "chat example", ""])(

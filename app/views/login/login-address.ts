@@ -17,7 +17,8 @@ function parse(address: string): URL {
  * segments, the address was probably copied from a page in a browser, so only its host is used.
  */
 export function normalizeAddress(typed: string): string {
-  const text = typed.trim();
+  // Chinese and Japanese input methods write full-width colons, slashes and dots.
+  const text = typed.normalize("NFKC").trim();
   const [, written = "", afterScheme = text] = WITH_SCHEME.exec(text) ?? [];
   const scheme = written.toLowerCase();
   if (!["", "http", "https"].includes(scheme)) throw new CodedError(Codes.INVALID_URL);

@@ -328,7 +328,7 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
 
   handleLoginBtnClick = async (): Promise<void> => {
     this.setState({ logging: true, message: "" });
-    const isOpen = /^\s*http:\/\//i.test(this.state.serverUrl);
+    const isOpen = /^\s*http:\/\//i.test(this.state.serverUrl.normalize("NFKC"));
     const isAccepted =
       !isOpen || config.ui["login.skipHTTPSecurityAlert"] || (await this.askForOpenConnection());
     if (isAccepted) await this.login();

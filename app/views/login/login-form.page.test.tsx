@@ -6,7 +6,7 @@ import { page, userEvent } from "vitest/browser";
 import { onUserLogin, setCurrentUser } from "@/core/profile";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { User } from "@/core/profile/user";
-import { saveUserToStore } from "@/core/profile/user-store";
+import { getLastUserFromStore, saveUserToStore } from "@/core/profile/user-store";
 import { logout } from "@/core/server";
 import "@/style/index.css";
 import "./login.css";
@@ -101,6 +101,15 @@ test("a saved login can be deleted", async () => {
   await clickBeside("password");
   expect(field("password").value).toBe("");
   await expect.poll(() => document.activeElement).toBe(field("password"));
+});
+
+test("logins that are no longer wanted aren't used at the next start, even if the user quits now", async () => {
+  await userEvent.fill(field("account"), "abe");
+  await userEvent.click(page.getByRole("checkbox").last());
+  expect(getLastUserFromStore()).toMatchObject({ autoLogin: false, authKey: keyOf("abe") });
+  await userEvent.click(page.getByRole("checkbox").first());
+  expect(getLastUserFromStore()).toMatchObject({ account: "abe", rememberMe: false });
+  expect(getLastUserFromStore()?.authKey).toBeUndefined();
 });
 
 test("logging out during the login doesn't show an error", async () => {

@@ -26,6 +26,7 @@ import {
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { createIdentify } from "@/core/profile/server-address";
 import type { User } from "@/core/profile/user";
+import { saveUserToStore } from "@/core/profile/user-store";
 import { login, logout } from "@/core/server";
 import { entryParams, isAutoLoginNextTime } from "@/core/ui";
 import { getUpdaterStatus } from "@/core/updater";
@@ -283,8 +284,17 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
     this.setState((fields) => turnSwitch(fields, name, isOn));
   }
 
-  handleRememberPasswordChanged = (value: boolean): void => this.turn("rememberMe", value);
-  handleAutoLoginChanged = (value: boolean): void => this.turn("autoLogin", value);
+  /** Turning off also counts for the next start if the user quits without logging in again. */
+  private turnSaving(name: "rememberMe" | "autoLogin", isOn: boolean): void {
+    this.turn(name, isOn);
+    const saved = isOn ? null : listSavedUsers().find(({ savedAs }) => savedAs === this.identify);
+    if (!saved) return;
+    const { rememberMe, autoLogin } = turnSwitch(this.state, name, false);
+    saveUserToStore(Object.assign(saved, { rememberMe, autoLogin }));
+  }
+
+  handleRememberPasswordChanged = (value: boolean): void => this.turnSaving("rememberMe", value);
+  handleAutoLoginChanged = (value: boolean): void => this.turnSaving("autoLogin", value);
 
   changeLDAP(on: boolean): void {
     this.turn("ldap", on);

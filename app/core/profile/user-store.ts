@@ -89,7 +89,10 @@ export function getUserFromStore(identify: string): SavedUser | null | undefined
   return isRecord(record) ? { rememberMe: true, ...record, identify } : undefined;
 }
 
-/** Deletes the saved key if it is the refused one, so that the next start doesn't use it again. */
+/**
+ * Deletes the saved key if it is the one that the server has refused or the user has cleared, so that
+ * the next start doesn't use it again.
+ */
 export function forgetRefusedKey(identify: string, refusedKey: string): void {
   const record = getStoreItem(keyOf(identify));
   if (!isRecord(record) || record.authKey !== refusedKey) return;

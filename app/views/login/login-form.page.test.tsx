@@ -94,12 +94,14 @@ test("selecting another account cancels the running login, and its reply is igno
 
 test("a saved login can be deleted", async () => {
   const token = { server: "https://chat.example", account: "kim", authKey: `${AUTH_TOKEN_FLAG}1` };
-  setCurrentUser(new User({ ...token, rememberMe: true }));
+  saveUserToStore(setCurrentUser(new User({ ...token, rememberMe: true })));
   draw(null);
   draw(<LoginForm />);
   expect(field("password").disabled).toBe(true);
   await clickBeside("password");
   expect(field("password").value).toBe("");
+  expect(getLastUserFromStore()).toMatchObject({ account: "kim" });
+  expect(getLastUserFromStore()?.authKey).toBeUndefined();
   await expect.poll(() => document.activeElement).toBe(field("password"));
 });
 

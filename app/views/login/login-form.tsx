@@ -26,7 +26,7 @@ import {
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { createIdentify } from "@/core/profile/server-address";
 import type { User } from "@/core/profile/user";
-import { saveUserToStore } from "@/core/profile/user-store";
+import { forgetRefusedKey, saveUserToStore } from "@/core/profile/user-store";
 import { login, logout } from "@/core/server";
 import { entryParams, isAutoLoginNextTime } from "@/core/ui";
 import { getUpdaterStatus } from "@/core/updater";
@@ -447,6 +447,7 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
               data-hint={lang.string("login.password.clear")}
               disabled={logging}
               onClick={() => {
+                if (this.identify) forgetRefusedKey(this.identify, password);
                 this.handlePasswordChange("");
                 requestAnimationFrame(() => this.passwordInput.current?.focus());
               }}

@@ -400,6 +400,7 @@ test("another spelling of the account uses the same database", async () => {
   await logIn(mia({ account: "MIA@example.com" }));
   const openDatabase = () => page.evaluate(() => testPage.db.database?.identify);
   const before = await openDatabase();
+  expect(before).toMatch(/^mia@/);
   await loseLine();
   expect(await reconnect()).toEqual({ account: "mia" });
   expect(await openDatabase()).toBe(before);

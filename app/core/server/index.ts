@@ -128,7 +128,9 @@ async function connect(user: User, { mode, timeout, check }: Attempt): Promise<v
     tell("logout", user, ...close);
   };
   await socket.login(user, { pingInterval: !isSilent && answersPings, onClose }, mode === "simple");
-  if (isSilent) return;
+}
+
+async function prepare(user: User, check: Attempt["check"]): Promise<void> {
   await setSessionCookies(user);
   await getMembersStore().loadRecentAccessMembersFromDatabase();
   check();
@@ -197,6 +199,18 @@ export async function login(
   };
   try {
     await connect(user, { mode, timeout, check });
+    // Later logins use the server's spelling of the account and wouldn't find what was saved under
+    // the typed one. Only a token is certain to be accepted with it. This happens before the page shows
+    // the account.
+    if (!isSilent && !user.ldap && user.hasAuthToken && info.account !== user.account) {
+      const { serverUrl: server, account, authKey, rememberMe, autoLogin } = user;
+      check();
+      user.endLogin(false);
+      // A `User` always has the compared account, so this isn't repeated.
+      const next = createUser({ server, account, authKey, rememberMe, autoLogin });
+      return login(next, mode, timeout);
+    }
+    if (!isSilent) await prepare(user, check);
     user.endLogin(true);
     if (!isSilent) enter(user);
   } catch (thrown) {

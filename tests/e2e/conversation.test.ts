@@ -134,10 +134,10 @@ test("after a click in the messages, typed and pasted text still goes to the sen
   await open(mia, PAIR);
   server.actions.write("tom", PAIR, "quotable");
   const message = chat(mia).getByText("quotable", { exact: true });
-  await mia.keyboard.type("Did you mean ");
+  await mia.keyboard.type("Did you mean");
   await message.dblclick();
   await mia.keyboard.press("Control+C");
-  await mia.keyboard.type("this: ");
+  await mia.keyboard.type(" this: ");
   await message.click();
   await mia.keyboard.press("Control+V");
   await expect.poll(() => typed(mia)).toBe("Did you mean this: quotable");

@@ -136,7 +136,10 @@ export default function ScrollListCustom({
   );
 
   const handleKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    const { activeElement } = document;
     onKeyDown?.(event);
+    // The caller has moved the focus to the element that the key is for.
+    if (document.activeElement !== activeElement) return;
     const { code, ctrlKey, altKey, metaKey } = event;
     if (!useHotkey || !isScrollKey(code) || ctrlKey || altKey || metaKey) return;
     if (event.defaultPrevented || isComposing(event) || !isForList(event)) return;

@@ -13,6 +13,9 @@ const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
 /** The picture of a message that consists of one. Its menu offers to view and save it. */
 const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-content-image";
 const OWN_KEYS = "input, textarea, select, video, audio";
+const LIST = ".scroll-list, .scroll-list-classic-container";
+const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";
+const BEGUN_MESSAGE = ".app-chat-sendbox-editor:not(.show-placeholder)";
 
 /** Makes a message the only tab stop of the list. */
 function makeTabStop(flow: Element, bubble: HTMLElement): void {
@@ -106,14 +109,16 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
 
 /**
  * Returns whether a key in the messages writes or pastes text, which belongs in the send box. Space
- * isn't included, because it scrolls the list.
+ * scrolls the list unless a message has been begun.
  */
 export function isForSendBox(event: ReactKeyboardEvent<HTMLElement>): boolean {
   const { target, currentTarget, key, altKey, ctrlKey, metaKey } = event;
   // React also reports events of menus and popovers, which are elsewhere in the document.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
   if (event.defaultPrevented || altKey || target.matches(OWN_KEYS)) return false;
-  return ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1 && key !== " ";
+  if (ctrlKey || metaKey) return key.toLowerCase() === "v";
+  if (key !== " ") return key.length === 1;
+  return target.matches(LIST) && Boolean(target.closest(".app-chat")?.querySelector(BEGUN_MESSAGE));
 }
 
 /**
@@ -126,14 +131,11 @@ export function leadsToSendBox(event: MouseEvent<HTMLElement> | FocusEvent<HTMLE
   const isTouch = "pointerType" in nativeEvent && nativeEvent.pointerType === "touch";
   // A pressed button may begin a selection. Its click follows.
   const isEarly = type === "focus" && (isKeyboardInUse() || currentTarget.matches(":active"));
-  const isOnList =
-    document.activeElement?.matches(".scroll-list, .scroll-list-classic-container") ?? false;
+  const isOnList = document.activeElement?.matches(LIST) ?? false;
   // Links and buttons keep the focus, and selected text can still be copied.
   const isPlain = isOnList && getSelection()?.isCollapsed !== false;
   return isInputMethodInUse() && !isTouch && !isEarly && isPlain;
 }
-
-const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";
 
 /**
  * Lets keys such as Page Up scroll the messages while the send box is empty. Returns a function that

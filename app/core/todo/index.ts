@@ -3,7 +3,7 @@ import emojiToolkit from "@/components/emoji";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { socket } from "@/core/server/app-socket";
 import { escapeAttribute } from "@/utils/html-helper";
-import { parse } from "@/utils/markdown";
+import { parseMessage } from "@/utils/message-markdown";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 import { limitStringLength, restoreMessageContainAt } from "@/utils/string-helper";
 
@@ -58,7 +58,7 @@ export function createTodoFromMessage(
 
 /** The HTML is displayed by the office suite. It contains the source for later editing. */
 function describe(source: string): string {
-  const html = sanitizeHTML(parse(source));
+  const html = sanitizeHTML(parseMessage(source));
   const kept = escapeAttribute(source);
   return `${html}<div class="hidden krt-todo-source" style="display: none">${kept}</div>`;
 }

@@ -33,6 +33,12 @@ export function describeDate(
   return formatDate(date, lang.string(isNear ? "time.format.month" : "time.format.yearMonth"));
 }
 
+/** Returns "MM-dd", but "d/M" in Vietnamese, where "01-05" would be the first of May. */
+export function getMonthForm(lang: Pick<LangHelper, "string">): string {
+  const form = lang.string("time.format.month", "");
+  return form.startsWith("d") ? form : "MM-dd";
+}
+
 export function shortenDate(lang: LangHelper, dateLike: DateLike, referenceLike: DateLike): string {
   const date = createDate(dateLike);
   const reference = createDate(referenceLike);
@@ -41,5 +47,6 @@ export function shortenDate(lang: LangHelper, dateLike: DateLike, referenceLike:
   if (isSameDay(date, new Date(reference.getTime() - DAY))) {
     return `${lang.string("time.yesterday")} ${time}`;
   }
-  return formatDate(date, isSameYear(date, reference) ? "MM-dd hh:mm" : "yyyy-MM-dd hh:mm");
+  const form = isSameYear(date, reference) ? getMonthForm(lang) : "yyyy-MM-dd";
+  return `${formatDate(date, form)} ${time}`;
 }

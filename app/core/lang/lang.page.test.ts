@@ -93,10 +93,18 @@ test.each([
   ["59.5 minutes", ago(59.5), "59分钟前", "11:00"],
   ["the same day", ago(61), "10:59", "10:59"],
   ["the day before", ago(DAY), "昨天", "昨天 12:00"],
+  ["the week before", ago(7 * DAY), "1月8日", "01-08 12:00"],
+  ["the year before", ago(20 * DAY), "12月26日", "2023-12-26 12:00"],
   ["microseconds", now.getTime() * 1000 - 3 * 3.6e9, "09:00", undefined],
 ])("dates as text: %s", (_, date, described, short) => {
   expect(describeDateFromNow(date, now)).toBe(described);
   if (short) expect(getShortTextOfDate(date, now)).toBe(short);
+});
+
+test("languages that write the day first also do so in short dates", async () => {
+  files.en = { "time.format.month": "d/M" };
+  await loadLanguage("en");
+  expect(getShortTextOfDate(ago(7 * DAY), now)).toBe("8/1 12:00");
 });
 
 test(`"yesterday" isn't formatted as a date pattern, although some translations contain its letters`, async () => {

@@ -2,6 +2,8 @@ import dayjs, { type Dayjs } from "dayjs";
 import { calculateDuration } from "@/components/utils/calculate-duration";
 import type { Conference } from "@/core/conference/conference";
 import type { Lang } from "@/core/lang";
+import { getMonthForm } from "@/core/lang/dates";
+import { formatDate } from "@/utils/date-helper";
 
 export type ConferenceTimes = Pick<Conference, "startTime" | "endTime" | "openedDate">;
 
@@ -10,7 +12,7 @@ function describeStart(start: Dayjs, now: Dayjs, lang: Lang): string {
     return `${lang.string("common.time.today")} ${start.format("HH:mm")}`;
   const isTomorrow = start.isSame(now.add(1, "day"), "day");
   if (isTomorrow) return `${lang.string("common.time.tomorrow")} ${start.format("HH:mm")}`;
-  return start.format("MM-DD HH:mm");
+  return formatDate(start.toDate(), `${getMonthForm(lang)} hh:mm`);
 }
 
 /**

@@ -23,6 +23,7 @@ test.each<[string, MatchRule | MatchRule[], object, string | string[], number]>(
     "li",
     50,
   ],
+  ["the word has wide letters", MEMBER_RULES, { account: "lina" }, "ｌｉ", 50],
   ["one field answers", MEMBER_RULES, { namePinyin: "lina ln", account: "x" }, "ln", 50],
   ["one of two words is found", MEMBER_RULES, { account: "li" }, ["li", "na"], 50],
   ["no field answers", MEMBER_RULES, { account: null }, "li", 0],

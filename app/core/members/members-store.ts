@@ -269,7 +269,8 @@ export class MembersStore extends DataStore<Member, number, RawValues> {
   ): Promise<Member[] | MemberPage> {
     const reply = await socket.sendAndListen({
       method: "userSearch",
-      params: [keys, options, true],
+      // With narrow letters and digits, as accounts and most names have them.
+      params: [keys.normalize("NFKC"), options, true],
     });
     const { data, pager } = isRecord(reply) ? reply : {};
     const ids: readonly number[] = Array.isArray(data) ? data : [];

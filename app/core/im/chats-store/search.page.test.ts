@@ -33,6 +33,7 @@ test.each([
   ["样本\u3000文件", ["samples"]],
   ["@tom", [`${ME}&2`, "g"]],
   ["#design", ["other"]],
+  ["ｄｅｓｉｇｎ", ["other"]],
 ])("%s also finds chats by name", async (text, expected) => {
   const tom = { gid: `${ME}&2`, type: "one2one", theOtherMemberID: 2, name: "Tom" };
   list(

@@ -5,10 +5,11 @@ import { getChatPinYinName } from "@/core/im/chat-helper";
 import type { Member } from "@/core/profile/member";
 import { caculateScore } from "@/utils/string-helper";
 
-export const toSearchWords = (text: string): readonly string[] =>
-  text.trim().toLowerCase().split(/\s+/).filter(Boolean);
+/** Japanese and Chinese keyboards also write wide letters and digits, which aren't told apart. */
+const lower = (text: string | undefined): string => text?.normalize("NFKC").toLowerCase() ?? "";
 
-const lower = (text: string | undefined): string => text?.toLowerCase() ?? "";
+export const toSearchWords = (text: string): readonly string[] =>
+  lower(text).trim().split(/\s+/).filter(Boolean);
 
 function scoreGid(word: string, chat: Chat): number {
   const name = chat.isGroupOrSystem ? caculateScore(word, lower(chat.name)) : 0;

@@ -2,6 +2,8 @@ import { draw as drawView, stage } from "@tests/stage";
 import { type ReactNode, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { lang } from "@/core/lang";
+import { zhCN } from "@/lang/zh-cn";
 import pinyin from "@/utils/pinyin";
 import Button from "./button";
 import DynamicForm from "./dynamic-form";
@@ -112,6 +114,16 @@ test("a search is reported when the user stops typing, and cleared by its button
   expect(input.value).toBe("");
   expect(document.activeElement).toBe(input);
   await expect.poll(() => search.mock.lastCall).toEqual([""]);
+});
+
+test("a Vietnamese word is searched while it's being composed", async () => {
+  lang.change("vi", zhCN);
+  const search = vi.fn();
+  const input = draw(<SearchControl onSearchChange={(text) => search(text)} changeDelay={50} />);
+  input.dispatchEvent(new CompositionEvent("compositionstart", { bubbles: true }));
+  typeQuickly(input, "hương");
+  await expect.poll(() => search.mock.calls).toEqual([["hương"]]);
+  lang.change("zh-cn", zhCN);
 });
 
 test("a shortcut field records keys, rejects modifiers alone, and can be left with Tab pressed twice", async () => {

@@ -97,6 +97,11 @@ export default function SearchControl({
         ...inputProps,
         "aria-label":
           inputProps?.["aria-label"] ?? (rest.placeholder || lang.string("common.search")),
+        onInput: (event) => {
+          inputProps?.onInput?.(event);
+          // A Vietnamese word is being composed until the next space.
+          if (lang.name === "vi") change(event.currentTarget.value);
+        },
         onFocus: (event) => {
           setHasFocus(true);
           onFocus?.(event);

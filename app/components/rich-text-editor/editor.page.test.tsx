@@ -360,23 +360,23 @@ describe("mentions", () => {
       row.getAttribute("aria-selected") === "true" ? `> ${row.textContent}` : row.textContent,
     );
 
-  test.each(["Enter", "Tab"])(
-    "%s selects the highlighted person, and then Enter sends",
-    async (key) => {
-      const editor = draw();
-      await userEvent.keyboard("Hi@");
-      await expect.poll(rows).toEqual(["> @所有人", "Ruth", "Ming", "Mika"]);
-      await userEvent.keyboard("{ArrowUp}");
-      expect(rows()).toEqual(["@所有人", "Ruth", "Ming", "> Mika"]);
-      await userEvent.keyboard(`{ArrowDown}{ArrowDown}{${key}}`);
-      expect(editor.getText()).toBe("Hi@Ruth ");
-      await pause(30);
-      expect(send).not.toHaveBeenCalled();
-      expect(rows()).toEqual([]);
-      await userEvent.keyboard("{Enter}");
-      await expect.poll(() => send.mock.calls.length).toBe(1);
-    },
-  );
+  test.each([
+    ["Enter", "@"],
+    ["Tab", "＠"],
+  ])("%s selects the highlighted person after %s, and then Enter sends", async (key, sign) => {
+    const editor = draw();
+    await userEvent.keyboard(`Hi${sign}`);
+    await expect.poll(rows).toEqual(["> @所有人", "Ruth", "Ming", "Mika"]);
+    await userEvent.keyboard("{ArrowUp}");
+    expect(rows()).toEqual(["@所有人", "Ruth", "Ming", "> Mika"]);
+    await userEvent.keyboard(`{ArrowDown}{ArrowDown}{${key}}`);
+    expect(editor.getText()).toBe("Hi@Ruth ");
+    await pause(30);
+    expect(send).not.toHaveBeenCalled();
+    expect(rows()).toEqual([]);
+    await userEvent.keyboard("{Enter}");
+    await expect.poll(() => send.mock.calls.length).toBe(1);
+  });
 
   test("people whose names load late are added, and the highlighted person stays the same", async () => {
     let finishLoading = () => {};

@@ -2,7 +2,12 @@
 import { shift } from "@floating-ui/react";
 import type { MentionNodeAttrs } from "@tiptap/extension-mention";
 import { PluginKey } from "@tiptap/pm/state";
-import { exitSuggestion, type SuggestionOptions, type SuggestionProps } from "@tiptap/suggestion";
+import {
+  exitSuggestion,
+  findSuggestionMatch,
+  type SuggestionOptions,
+  type SuggestionProps,
+} from "@tiptap/suggestion";
 import { createRef } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
@@ -118,6 +123,9 @@ export default function createMentionSuggestion(
 
   return {
     pluginKey: MENTION,
+    // Japanese input methods write a wide "@".
+    findSuggestionMatch: (config) =>
+      findSuggestionMatch(config) ?? findSuggestionMatch({ ...config, char: "＠" }),
     allowedPrefixes: null,
     placement: "top-start",
     floatingUi: { strategy: "fixed", middleware: [shift({ padding: 8 })] },

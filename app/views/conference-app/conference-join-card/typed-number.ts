@@ -8,7 +8,8 @@ export interface TypedNumber {
   readonly caret: number;
 }
 
-const readDigits = (text: string): string => text.replace(/\D/g, "");
+/** Japanese input methods write wide digits. */
+const readDigits = (text: string): string => text.normalize("NFKC").replace(/\D/g, "");
 
 /** Groups the digits of a number during typing, and removes all other characters. */
 export function readTypedNumber(typed: string, caretBefore = typed.length): TypedNumber {

@@ -16,6 +16,16 @@ test("a code block contains a copy button before its text", () => {
   expect(parse("    indented")).not.toContain("data-lang");
 });
 
+test.each([
+  ["**注意：**明天", "<strong>注意：</strong>明天"],
+  ["**注意：**明天**三點**", "<strong>注意：</strong>明天<strong>三點</strong>"],
+  ["明日の**「会議」**は3時", "明日の<strong>「会議」</strong>は3時"],
+  ["**注意：`**`明天", "**注意：<code>**</code>明天"],
+  ["2 ** 三：**四", "2 ** 三：**四"],
+])("bold text of languages without spaces: %s", (text, html) => {
+  expect(parse(text)).toBe(`<p>${html}</p>\n`);
+});
+
 test("a tag without its end doesn't hide the rest of a file", () => {
   expect(parse("the <title> of <x-y>")).toBe("<p>the &lt;title&gt; of <x-y></p>\n");
 });

@@ -62,6 +62,9 @@ const HIDING = "iframe noembed noframes plaintext script style textarea title xm
 export const readTagName = (text: string): string =>
   /^\s*<\/?([a-z][a-z\d]*)/i.exec(text)?.[1]?.toLowerCase() ?? "";
 
+const BOLD = /^\*\*(?!\s)[^*\n]+(?<!\s)\*\*(?!\*)/;
+const WITHOUT_SPACES = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
+
 /** Treats syntax beyond the limits as text, and tags that would hide the rest. */
 class LimitedTokenizer extends Tokenizer {
   private depth = 0;
@@ -105,7 +108,22 @@ class LimitedTokenizer extends Tokenizer {
 
   override emStrong(source: string, maskedSource: string, previous?: string) {
     if (!/^[*_]/.test(source)) return undefined;
-    return this.search(source, () => super.emStrong(source, maskedSource, previous));
+    const read = () =>
+      this.boldWithoutSpaces(source, maskedSource) ??
+      super.emStrong(source, maskedSource, previous);
+    return this.search(source, read);
+  }
+
+  /**
+   * As in "**注意：**明天". Markdown wants a space or a sign on the other side of marks beside a sign,
+   * but Chinese and Japanese have no spaces.
+   */
+  private boldWithoutSpaces(source: string, maskedSource: string): Tokens.Strong | undefined {
+    const length = BOLD.exec(maskedSource.slice(-source.length))?.[0].length ?? 0;
+    const text = source.slice(2, length - 2);
+    if (!length || !WITHOUT_SPACES.test(text)) return undefined;
+    const tokens = this.lexer.inlineTokens(text);
+    return { type: "strong", raw: source.slice(0, length), text, tokens };
   }
 
   override del(source: string, maskedSource: string, previous?: string) {

@@ -257,7 +257,7 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
       const { unreadMessagesCount } = chat ?? {};
       chat?.showOlder((unknown < 0 ? indexes : indexes.slice(0, unknown)).toReversed());
       if (chat) chatsStore.store(chat, { putToDatabase: false });
-      // Notifications in the bot chat only count as unread once they are loaded.
+      // Messages in the bot chat only count as unread once they are loaded.
       if (chat?.unreadMessagesCount !== unreadMessagesCount) chatsStore.announceUnread();
       if (unknown >= 0 || messages.some(Boolean)) return;
       start = placeBefore(lowest);

@@ -217,7 +217,9 @@ export class ChatMessagesStore extends MessageLookUp {
       const isBackOnList = update.frozenCanceled || (chat.frozen && newUnread.length > 0);
       // Messages that were only looked up change the count, too, if they concern other members.
       const isCountOther = chat.unreadMessagesCount !== unreadMessagesCount;
-      if (update.updated || lastReadChanged || isBackOnList || isCountOther) changed.push(chat);
+      // Notifications already count before the chat shows them.
+      const isChanged = update.updated || lastReadChanged || newUnread.length > 0;
+      if (isChanged || isBackOnList || isCountOther) changed.push(chat);
       news.messages.push(...newMessages);
       unreadChanged ||= newUnread.length > 0 || deletedUnread.length > 0;
       if (lastReadChanged) news.readChats.add(chat);

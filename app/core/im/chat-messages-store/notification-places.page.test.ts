@@ -124,6 +124,16 @@ test("unread notifications that are found after the start are counted on the bad
   subscription.unsubscribe();
 });
 
+test("unread notifications are also counted if the chat doesn't show all of them", () => {
+  list({ gid: BOT, type: "bot", lastMessageInfo: said(4), lastReadMessageIndex: 4 });
+  for (const id of [71, 72, 73]) push("syncNotifications", [{ id, title: "one" }]);
+  expect(chatsStore.getUnreadMessageCount()).toBe(3);
+  getChat(BOT).shrinkMessageIndexList(1);
+  expect(getChat(BOT).unreadMessagesCount).toBe(3);
+  getChat(BOT).muteUnreadMessages();
+  expect(getChat(BOT).unreadMessagesCount).toBe(0);
+});
+
 test("pages of the bot chat's history also contain the notifications", async () => {
   push("syncNotifications", [{ id: 71, title: "one" }, { title: "of an extension" }]);
   const describe = ({ list: messages }: ChatMessagePage) =>

@@ -1,7 +1,10 @@
 /** Shown, unread and unsent messages of a chat. */
 import type { RawValues } from "@/core/db/entity";
 import type { Bulletin, ChatMessage, PlainMessage } from "@/core/im/chat-message";
-import { getLastLocalNotification } from "@/core/im/chat-message/local-notifications";
+import {
+  getLastLocalNotification,
+  getLocalNotificationIndexes,
+} from "@/core/im/chat-message/local-notifications";
 import { getCurrentUser } from "@/core/profile";
 import { addIndexes, closeGaps, listMissed } from "./index-list";
 import {
@@ -60,7 +63,7 @@ export class ReadableChat extends ChatRecord {
 
   /** Calculated from the indexes, so that the number of unread messages doesn't matter. */
   get unreadMessagesCount(): number {
-    if (!this.countsByIndex) return this.unreadShownIndexes.length;
+    if (!this.countsByIndex) return this.unreadBotIndexes.length;
     return this.lastMessageIndex - this.lastReadMessageIndex - this.passedOver.size;
   }
 
@@ -71,13 +74,13 @@ export class ReadableChat extends ChatRecord {
   isUnreadMessage(index: number): boolean {
     // Called for each message in the page whenever its chat changes. Most of them are read.
     if (!(index > this.lastReadMessageIndex)) return false;
-    if (!this.countsByIndex) return this.unreadShownIndexes.includes(index);
+    if (!this.countsByIndex) return this.isBot && this.shownIndexes.includes(index);
     return index <= this.lastMessageIndex && !this.passedOver.has(index);
   }
 
   /** Index of the newest unread message, or 0 if all are read. */
   get newestUnreadMessageIndex(): number {
-    if (!this.countsByIndex) return this.unreadShownIndexes.at(-1) ?? 0;
+    if (!this.countsByIndex) return this.unreadBotIndexes.at(-1) ?? 0;
     let index = this.lastMessageIndex;
     while (this.passedOver.has(index)) index--;
     return index > this.lastReadMessageIndex ? index : 0;
@@ -88,7 +91,7 @@ export class ReadableChat extends ChatRecord {
    * instead.
    */
   get unreadMessageIndexes(): Set<number> {
-    if (!this.countsByIndex) return new Set(this.unreadShownIndexes);
+    if (!this.countsByIndex) return new Set(this.unreadBotIndexes);
     const indexes = new Set<number>();
     for (let index = this.lastReadMessageIndex + 1; index <= this.lastMessageIndex; index++) {
       if (!this.passedOver.has(index)) indexes.add(index);
@@ -102,9 +105,13 @@ export class ReadableChat extends ChatRecord {
     return last > read && Number.isInteger(last) && Number.isInteger(read);
   }
 
-  private get unreadShownIndexes(): readonly number[] {
-    const { lastReadMessageIndex } = this;
-    return this.isBot ? this.shownIndexes.filter((index) => index > lastReadMessageIndex) : [];
+  private get unreadBotIndexes(): readonly number[] {
+    const identify = this.isBot ? getCurrentUser()?.identify : undefined;
+    if (!identify) return [];
+    const isUnread = (index: number): boolean => index > this.lastReadMessageIndex;
+    // After a start, the chat only shows the newest notifications.
+    const notifications = getLocalNotificationIndexes(identify).filter(isUnread);
+    return addIndexes(this.shownIndexes.filter(isUnread), notifications);
   }
 
   /** Marks all messages as read. Returns whether any were unread. */

@@ -46,6 +46,8 @@ test.each([
   ["too tall for the middle", tall, { block: "center" }, -100],
   ["inside the upper edge", above, { offset: 10 }, -50],
   ["inside the lower edge", below, { block: "end", offset: 10 }, 140],
+  ["a fraction above", { top: 99.4, bottom: 120 }, { block: "nearest" }, -1],
+  ["a fraction below", { top: 280, bottom: 300.4 }, { block: "nearest" }, 1],
 ] as const)("scrolling into view: %s", (_, element, options, distance) => {
   expect(distanceToShow(element, list, options)).toBe(distance);
 });

@@ -130,8 +130,10 @@ export function distanceToShow(
   if (ifNeed && above >= 0 && below >= 0) return 0;
   const room = list.bottom - list.top - (element.bottom - element.top);
   const center = above - Math.round(room / 2);
-  const toStart = above && above - offset;
-  const toEnd = below && offset - below;
+  // Positions are whole pixels. The element must not lose the rest at the edge, because a list only
+  // grows when what follows its last row is visible.
+  const toStart = above && Math.floor(above - offset);
+  const toEnd = below && Math.ceil(offset - below);
   switch (block) {
     case "start":
       return toStart;

@@ -39,7 +39,11 @@ const KEY_STEP = 10;
 const isEmpty = (pane: ReactNode): boolean =>
   pane === null || pane === undefined || pane === "" || typeof pane === "boolean";
 
-const clearSelection = (): void => window.getSelection()?.removeAllRanges();
+/** A field that has the focus would lose its caret, and with it what is typed next. */
+function clearSelection(): void {
+  const isTyping = document.activeElement?.matches("input, textarea, [contenteditable=true]");
+  if (!isTyping) window.getSelection()?.removeAllRanges();
+}
 
 /** Two panes with a separator that can be dragged or moved with the arrow keys. */
 export default function SplitPane({
@@ -93,7 +97,6 @@ export default function SplitPane({
     setDragged(true);
   };
   const followDrag = (event: MouseEvent): void => {
-    clearSelection();
     const at = placeOf(event);
     drag.current = { size: resize(drag.current.size, at - drag.current.at), at };
   };

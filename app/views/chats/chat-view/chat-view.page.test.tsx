@@ -186,4 +186,10 @@ test("after a click beside the messages, typing goes on in the send box", async 
     if (isShown) await userEvent.click(find(".app-chat-sidebar [role=tab]:last-child") ?? stage);
     expect(kept()).toEqual(before);
   }
+  // The middle is beside the buttons.
+  await userEvent.click(find(".app-chat-sendbox-toolbar") ?? stage);
+  expect(kept()).toEqual(before);
+  // Without a caret, typed text would be lost.
+  find(".Resizer")?.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }));
+  expect(getSelection()?.rangeCount).toBe(1);
 });

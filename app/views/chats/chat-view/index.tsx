@@ -133,7 +133,8 @@ function releaseCaret(view: Element | null): void {
   if (selection?.anchorNode && view?.contains(selection.anchorNode)) selection.removeAllRanges();
 }
 
-const CONTROLS = "a, button, [role=button], [role=tab], .app-chat-header";
+const CONTROLS =
+  "a, button, [role=button], [role=tab], .app-chat-header, .app-chat-sendbox-toolbar";
 
 /**
  * After a click on a control, typing goes on in the send box. Otherwise the next words would be lost,

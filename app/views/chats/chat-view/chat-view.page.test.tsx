@@ -189,6 +189,11 @@ test("after a click beside the messages, typing goes on in the send box", async 
   // The middle is beside the buttons.
   await userEvent.click(find(".app-chat-sendbox-toolbar") ?? stage);
   expect(kept()).toEqual(before);
+  // The browser only drags a link if its press isn't cancelled.
+  const link = document.createElement("a");
+  find(".app-message-list")?.append(link);
+  const press = new MouseEvent("mousedown", { bubbles: true, cancelable: true });
+  expect(link.dispatchEvent(press)).toBe(true);
   // Without a caret, typed text would be lost.
   find(".Resizer")?.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }));
   expect(getSelection()?.rangeCount).toBe(1);

@@ -133,8 +133,9 @@ function releaseCaret(view: Element | null): void {
   if (selection?.anchorNode && view?.contains(selection.anchorNode)) selection.removeAllRanges();
 }
 
+/** Without the links in messages, because the browser couldn't drag them. */
 const CONTROLS =
-  "a, button, [role=button], [role=tab], .app-chat-header, .app-chat-sendbox-toolbar";
+  "a:not(.app-message-list a), button, [role=button], [role=tab], .app-chat-header, .app-chat-sendbox-toolbar";
 
 /**
  * After a click on a control, typing goes on in the send box. Otherwise the next words would be lost,
@@ -200,8 +201,8 @@ function ChatView({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is
     <div
-      {...rest}
       onMouseDown={leaveFocus}
+      {...rest}
       ref={view}
       id={`chat-view-${chatGid.replace("&", "_")}`}
       className={classes("app-chat dock", className, `chat-type-${chat.type}`, {

@@ -28,12 +28,13 @@ test.each([
   expect(texts.normalizeMentionsInMessage(typed)).toBe(expected);
 });
 
-test("mentions in fenced code aren't converted", () => {
+test("mentions in code aren't converted", () => {
   const link = "[@Ann](@#12)";
   expect(normalizeMarkdownMentions("@Ann\n```\n@Ann\n```\n@Ann")).toBe(
     `${link}\n\`\`\`\n@Ann\n\`\`\`\n${link}`,
   );
   expect(normalizeMarkdownMentions("@Ann ``` @Ann")).toBe(`${link} \`\`\` @Ann`);
+  expect(normalizeMarkdownMentions("@Ann `@Ann` `@Ann")).toBe(`${link} \`@Ann\` \`${link}`);
 });
 
 const render = (contentType: string, content: string): string =>

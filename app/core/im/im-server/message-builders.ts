@@ -16,22 +16,15 @@ type Content = Partial<Pick<ChatMessage, "type" | "contentType" | "content">>;
 const build = ({ gid }: Target, content: Content): ChatMessage =>
   new ChatMessage({ user: getCurrentUserID(), cgid: gid, ...content });
 
-const FENCE = /(?<!`)```(?!`)/g;
+/** Fenced code, which can extend to the end, and code within a line. */
+const CODE = /((?<!`)```(?!`).*?(?:(?<!`)```(?!`)|$)|`[^`\n]+`)/s;
 
-/** Converts the mentions in a Markdown text to links, except for fenced code. */
-export function normalizeMarkdownMentions(text: string): string {
-  const fences = Array.from(text.matchAll(FENCE), ({ index }) => index);
-  let from = 0;
-  let result = "";
-  for (let place = 0; place < fences.length; place += 2) {
-    const begin = fences[place] ?? text.length;
-    const end = fences[place + 1];
-    const codeEnd = end === undefined ? text.length : end + 3;
-    result += normalizeMentionsInMessage(text.slice(from, begin)) + text.slice(begin, codeEnd);
-    from = codeEnd;
-  }
-  return result + normalizeMentionsInMessage(text.slice(from));
-}
+/** Converts the mentions in a Markdown text to links, except for code. */
+export const normalizeMarkdownMentions = (text: string): string =>
+  text
+    .split(CODE)
+    .map((piece, place) => (place % 2 === 0 ? normalizeMentionsInMessage(piece) : piece))
+    .join("");
 
 const prefersMarkdown = (): boolean =>
   config.ui["chat.sendMarkdown"] && Boolean(getAllUserConfig()?.sendMarkdown);

@@ -20,6 +20,12 @@ const GLYPH_WIDTHS: ReadonlyMap<string, number> = new Map(
   ).flatMap(([width, characters]) => [...characters].map((character) => [character, width])),
 );
 
+/**
+ * Matches an "@", except in e-mail addresses such as "ann@firm.com". Japanese input methods write it
+ * wide.
+ */
+export const REGEXP_AT = "[@＠](?<!\\w@(?=[\\w-]+\\.\\w))";
+
 /** Matches "@<name>" and captures the name. */
 export const REGEXP_AT_USER = "@(#?[_.\\w\\d\\u4e00-\\u9fa5]{1,20})";
 

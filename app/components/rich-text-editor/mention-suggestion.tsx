@@ -2,16 +2,12 @@
 import { shift } from "@floating-ui/react";
 import type { MentionNodeAttrs } from "@tiptap/extension-mention";
 import { PluginKey } from "@tiptap/pm/state";
-import {
-  exitSuggestion,
-  findSuggestionMatch,
-  type SuggestionOptions,
-  type SuggestionProps,
-} from "@tiptap/suggestion";
+import { exitSuggestion, type SuggestionOptions, type SuggestionProps } from "@tiptap/suggestion";
 import { createRef } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { lang } from "@/core/lang";
+import { REGEXP_AT } from "@/utils/string-helper";
 import MentionSuggestionPanel, { type MentionPanelHandle } from "./mention-members";
 import {
   EVERYONE_ID,
@@ -30,8 +26,8 @@ export interface MentionSuggestionOptions {
 type Props = SuggestionProps<Mentionable, MentionNodeAttrs>;
 
 const MENTION = new PluginKey("mention");
-/** The beginning of an e-mail address, from the letter before the "@". */
-const MAIL = /^\w@[\w-]+\.\w/;
+/** The typed name before the caret. */
+const TYPED = new RegExp(`${REGEXP_AT}([^\\s@＠]*)$`);
 
 const everyone = (): Mentionable => ({
   id: EVERYONE_ID,
@@ -123,14 +119,13 @@ export default function createMentionSuggestion(
 
   return {
     pluginKey: MENTION,
-    // Japanese input methods write a wide "@".
-    findSuggestionMatch: (config) =>
-      findSuggestionMatch(config) ?? findSuggestionMatch({ ...config, char: "＠" }),
-    allowedPrefixes: null,
+    findSuggestionMatch({ $position: { nodeBefore, pos } }) {
+      const [text, query = ""] = TYPED.exec(nodeBefore?.text ?? "") ?? [];
+      return text ? { range: { from: pos - text.length, to: pos }, query, text } : null;
+    },
     placement: "top-start",
     floatingUi: { strategy: "fixed", middleware: [shift({ padding: 8 })] },
-    shouldShow: ({ transaction: { doc }, range: { from, to } }) =>
-      getMentionSource() !== undefined && !MAIL.test(doc.textBetween(from - 1, to)),
+    shouldShow: () => getMentionSource() !== undefined,
     // The editor ignores results of outdated queries.
     items: async ({ query }) => [...(await findPeople(query))],
     render: () => ({

@@ -20,7 +20,7 @@ test.each([
   ["[@Ann](@#12)", "[@Ann](@#12)"],
   ["@Nobody", "@Nobody"],
   ["Thanks @Ann. (@Ann)", "Thanks [@Ann](@#12). (@Ann)"],
-  ["@Annさん", "[@Ann](@#12)さん"],
+  ["＠Annさん", "[@Ann](@#12)さん"],
   ["[@Ann Lee](@#5) @Annabel", "[@Ann Lee](@#5) @Annabel"],
   ["mail a@ann-lee.de", "mail a@ann-lee.de"],
   ["see https://video.tv/@Ann/7, @Ann", "see https://video.tv/@Ann/7, [@Ann](@#12)"],
@@ -125,10 +125,10 @@ test.each([
   ["hi @MIA", "me"],
   ["[@x](@#1)", "me"],
   ["[@x](@#12)", false],
-  ["@all lunch", "all"],
+  ["＠all lunch", "all"],
   ["@allison lunch", false],
   ["[@Mia Wong](@#12)", false],
-  ["mail a@b.c", false],
+  ["mail a@mia.de", false],
 ])("who is mentioned by %s", (text, expected) => {
   expect(texts.getChatMessageMentionType(text)).toBe(expected);
 });

@@ -20,6 +20,7 @@ import { hasTooManyTags, parseHTML, writeListNumbers } from "@/utils/parse-html"
 import {
   escapeRegExp,
   limitStringLength,
+  REGEXP_AT,
   REGEXP_AT_USER,
   REGEXP_MENTION_LINK,
 } from "@/utils/string-helper";
@@ -33,14 +34,12 @@ const MENTION_LINK = new RegExp(REGEXP_MENTION_LINK, "g");
  * those without one, so that no text is scanned twice.
  */
 const ADDRESS = "https?://[\\w.~:/?#%&=+-]+(?:(?<=/)@[\\w.-]+)?";
-/** The middle of e-mail addresses that look like a name, for example "a@ann-lee.de". */
-const MAIL = "(?<=\\w)@\\w+-\\w";
 /**
  * Matches links and addresses, which aren't changed, or an "@" with all characters that can belong
  * to a name.
  */
 const MENTION = new RegExp(
-  `${REGEXP_MENTION_LINK}|${ADDRESS}|${MAIL}|@(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
+  `${REGEXP_MENTION_LINK}|${ADDRESS}|${REGEXP_AT}(#?[\\p{L}\\p{M}\\p{N}_][\\p{L}\\p{M}\\p{N}_.'’ -]{0,60})`,
   "gu",
 );
 /** Possible ends of a name: after a word, but not before the dot of an account such as "li.na". */
@@ -140,10 +139,8 @@ const everybody = (): string => lang.string("chat.message.atAll") || "all";
 /** Matches mentions of everybody in all languages, but not "@allison" or "a@all-in.one". */
 const createEverybodyPattern = (): RegExp => {
   const names = new Set([...EVERYBODY, everybody()]);
-  return new RegExp(
-    `@(?:${[...names].map(escapeRegExp).join("|")})(?!\\w|(?<=\\w@\\w+)[-.]\\w)`,
-    "gi",
-  );
+  const anyName = [...names].map(escapeRegExp).join("|");
+  return new RegExp(`${REGEXP_AT}(?:${anyName})(?!\\w)`, "gi");
 };
 
 /** Converts typed mentions to links: "@Ann" becomes "[@Ann](@#12)". */
@@ -298,12 +295,12 @@ export function getChatMessageSummaryText(
 /** Returns whether a text mentions the user or everybody. */
 export function getChatMessageMentionType(text: string | null | undefined): "me" | "all" | false {
   const user = getCurrentUser();
-  if (!text?.includes("@") || !user?.account) return false;
+  if (!text || !/[@＠]/.test(text) || !user?.account) return false;
   if (new RegExp(`@#${user.id}(?!\\d)`).test(text)) return "me";
   // Links identify members by id. Their names are ignored, because they may begin like the user's
   // name.
   const typed = text.replace(MENTION_LINK, "");
   const names = [user.account, user.realname].filter(Boolean).map(escapeRegExp);
-  if (new RegExp(`@(?:${names.join("|")})(?!\\w)`, "i").test(typed)) return "me";
+  if (new RegExp(`${REGEXP_AT}(?:${names.join("|")})(?!\\w)`, "i").test(typed)) return "me";
   return createEverybodyPattern().test(typed) ? "all" : false;
 }

@@ -134,6 +134,14 @@ test("pasted text isn't changed", async () => {
   expect(read.join("")).toBe(`(${source}x)`);
 });
 
+test("an inserted text contains its mentions, so that they refer to the same people", () => {
+  const editor = draw();
+  editor.insertText("[@Bo (Berlin)](@#2), hi\n@Bo");
+  const bo = { type: "mention", attrs: { id: "#2", label: "Bo (Berlin)" } };
+  const content = [paragraph(bo, text(", hi"), hardBreak, text("@Bo"))];
+  expect(editor.getJSON()?.content).toEqual(content);
+});
+
 test("line breaks copied from slides and documents are kept", () => {
   const editor = draw();
   editor.insertText("Title\vSubtitle\u2028Text\fNext page");

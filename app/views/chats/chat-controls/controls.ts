@@ -9,12 +9,8 @@ import { mentionMemberInSendbox, sendContentToChat } from "@/core/im/im-ui";
 import { lang } from "@/core/lang";
 import { getCurrentUserID, isUserOnline } from "@/core/profile";
 import { perform } from "@/core/server/perform";
-import { REGEXP_MENTION_LINK } from "@/utils/string-helper";
 import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import type { ChatControls } from ".";
-
-/** A space follows each inserted mention. */
-const MENTION = new RegExp(`${REGEXP_MENTION_LINK} ?`);
 
 const complain = (text: string): void => {
   showToast(text, { type: "danger", icon: "alert" });
@@ -38,25 +34,18 @@ async function reeditCode(message: ChatMessage): Promise<void> {
   if (chat) void showChatCodeDialog(chat, { defaultValue: message.doReedit() });
 }
 
-/** Inserts the text as it was written: with emoji, and mentions that refer to the same people. */
-function reeditText(message: ChatMessage): void {
-  const { cgid } = message;
-  const pieces = emojiToolkit.shortnameToUnicode(message.doReedit()).split(MENTION);
-  while (pieces.length > 0) {
-    const [text, displayName = "", id] = pieces.splice(0, 3);
-    sendContentToChat(text, { cgid });
-    const members = [{ id: Number(id), displayName }];
-    if (id) sendContentToChat(displayName, { type: "mention", cgid, members });
-  }
-}
-
 export const chatControls: ChatControls = {
   resend: (message) => void resend(message),
   deleteUnsent: ({ id }) => void chatMessagesStore.deleteLocalMessage(id),
   canReedit: (message) => message.canReedit(getCurrentUserID() ?? 0) && hasSendBox(message.cgid),
   reedit(message) {
-    if (message.isCodeContent) void perform(() => reeditCode(message));
-    else reeditText(message);
+    if (message.isCodeContent) {
+      void perform(() => reeditCode(message));
+      return;
+    }
+    const content = emojiToolkit.shortnameToUnicode(message.doReedit());
+    // As an option, the text keeps the links of its mentions.
+    sendContentToChat("", { cgid: message.cgid, isApart: true, content });
   },
   canMention: (cgid) => isActiveChat(cgid) && hasSendBox(cgid),
   mention(memberID, cgid) {

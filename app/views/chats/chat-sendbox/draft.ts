@@ -63,8 +63,7 @@ export function readDraft(document: JSONContent): Draft {
   let start = 0;
   const endText = (): void => {
     // The editor adds empty paragraphs around pictures.
-    const shown = text.replace(/(?<!\n)\n+$/, "");
-    if (shown) parts.push({ type: "text", text: shown, start });
+    if (text) parts.push({ type: "text", text: text.trimEnd(), start });
     text = "";
   };
   for (const [index, leaf] of leaves.entries()) {

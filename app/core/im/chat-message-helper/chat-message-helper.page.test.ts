@@ -53,7 +53,7 @@ test.each([
   ["text", '<i title="@all">x</i>', '<p><i title="@all">x</i></p>'],
   ["text", "<p>1 < 2 [@Ann](@#12)</p>", '<p>1 < 2 <a href="@#12">@Ann</a></p>'],
   ["plain", "@allison, a@all-in.one", "@allison, a@all-in.one"],
-  ["plain", "@all.Hi", '<span class="at-all">@所有人</span>.Hi'],
+  ["plain", "＠all.Hi", '<span class="at-all">@所有人</span>.Hi'],
 ])("as HTML, %s: %s", (contentType, content, expected) => {
   expect(render(contentType, content)).toBe(expected);
 });

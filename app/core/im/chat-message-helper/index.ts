@@ -29,6 +29,7 @@ export type RenderFilter = (html: string) => string | null | undefined;
 export type MessageFilter = (text: string, message: ChatMessage) => string;
 
 const MENTION_LINK = new RegExp(REGEXP_MENTION_LINK, "g");
+const AT = /[@＠]/;
 /**
  * Addresses. With a user name, for example "https://a.b/@ann", they aren't mentions. Also matches
  * those without one, so that no text is scanned twice.
@@ -166,7 +167,7 @@ function showMention(name: string, id: string, plain: boolean): string {
 
 /** Formats the mentions in HTML. With `plain`, they aren't links. */
 export function linkMentionsInText(html: string, plain = false): string {
-  if (!html.includes("@")) return html;
+  if (!AT.test(html)) return html;
   const linked = html.replace(MENTION_ANCHOR, (_, id: string, name: string) =>
     showMention(name, id, plain),
   );
@@ -295,7 +296,7 @@ export function getChatMessageSummaryText(
 /** Returns whether a text mentions the user or everybody. */
 export function getChatMessageMentionType(text: string | null | undefined): "me" | "all" | false {
   const user = getCurrentUser();
-  if (!text || !/[@＠]/.test(text) || !user?.account) return false;
+  if (!text || !AT.test(text) || !user?.account) return false;
   if (new RegExp(`@#${user.id}(?!\\d)`).test(text)) return "me";
   // Links identify members by id. Their names are ignored, because they may begin like the user's
   // name.

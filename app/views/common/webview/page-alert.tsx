@@ -27,7 +27,11 @@ export default function PageAlert({ text, close }: PageAlertProps) {
         role="alertdialog"
         aria-label={text}
         className="webview-alert-box layer"
-        onKeyUp={({ key }) => key === "Escape" && close()}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape") return;
+          event.preventDefault(); // A dialog around the page stays open.
+          close();
+        }}
       >
         <p className="user-selectable">{text}</p>
         <Button

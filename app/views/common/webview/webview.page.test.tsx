@@ -1,7 +1,9 @@
 import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { beforeEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
+import Display from "@/components/display";
+import { showModal } from "@/components/modal";
 import { fillChathistoryAPI } from "@/core/chathistory-api";
 import { executeCommandLine } from "@/core/commander";
 import WebviewFrame from "@/views/common/webview-frame";
@@ -52,12 +54,16 @@ test("the reason of a failure disappears when the page is loaded after all", asy
   await expect.poll(isShown).toBe(true);
 });
 
-test("Escape closes a message of the page", async () => {
+test("Escape closes a message of the page, but not the dialog around the page", async () => {
   const close = vi.fn();
-  draw(<PageAlert text="Saved" close={close} />);
-  stage.querySelector<HTMLElement>("[role=alertdialog] .btn")?.focus();
+  showModal({ id: "around", content: <PageAlert text="Saved" close={close} /> });
+  const button = page.getByRole("alertdialog").getByRole("button");
+  await expect.element(button).toBeVisible();
+  (button.element() as HTMLElement).focus();
   await userEvent.keyboard("{Escape}");
   expect(close).toHaveBeenCalledOnce();
+  expect(document.querySelector("#around.in")).not.toBeNull();
+  Display.remove("around");
 });
 
 test("options from links and extensions never give a page access to the system", () => {

@@ -121,6 +121,7 @@ class SocketConnection implements Connection {
   }
 
   private serve(request: Request): void {
+    if (this.socket.readyState !== this.socket.OPEN) return; // after a delay
     if (!this.isLoggedIn) {
       if (request.method !== "userlogin") throw new BadRequest("the first request is a login");
       this.isLoggedIn = logIn(this.context, this, request);
@@ -148,11 +149,8 @@ class SocketConnection implements Connection {
 
   private misbehaveOn(rule: Rule, request: Request): void {
     const { method, rid } = request;
-    if (rule.do === "delay") {
-      setTimeout(() => {
-        if (this.socket.readyState === this.socket.OPEN) this.serve(request);
-      }, rule.milliseconds);
-    } else if (rule.do === "fail") {
+    if (rule.do === "delay") setTimeout(() => this.serve(request), rule.milliseconds);
+    else if (rule.do === "fail") {
       this.write(writeText({ method, rid, result: "fail", message: rule.message }, this.format));
     } else if (rule.do === "close") this.socket.close(rule.code ?? 1011);
     else if (rule.do === "double") {

@@ -25,9 +25,9 @@ test.each([
   expect([extName, category, previewType, storageType, storageName]).toEqual(expected);
 });
 
-test("a file is found by a typed word if its name has separate accents", () => {
+test("the name of a sent file contains accents as people type them", () => {
   const file = FileData.create(new File(["x"], "Tha\u0301ng 5.pdf"));
-  expect(file.getMatchScore("th\u00e1ng")).toBeGreaterThan(0);
+  expect(file.name).toBe("Th\u00e1ng 5.pdf");
 });
 
 test("the addresses of a file and its thumbnail", () => {

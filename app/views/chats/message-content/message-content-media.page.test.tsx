@@ -1,14 +1,16 @@
-import "@/platform/testing/bridge";
+import { files } from "@/platform/testing/bridge";
 import "@/style/index.css";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { chathistoryAPI } from "@/core/chathistory-api";
 import { events } from "@/core/events";
+import { filesStore } from "@/core/files/files-store";
 import { ChatMessage } from "@/core/im/chat-message";
 import { enter, leave } from "@/core/im/testing/account";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
+import { createCachePath } from "@/platform/desktop/file-cache";
 import { setDebugLogLevel } from "@/utils/debug";
 import "@/views/chats/message-list-item/messages.css";
 import MessageContentMedia from "./message-content-media";
@@ -64,7 +66,7 @@ test("a picture that couldn't be loaded is requested again after a click or reco
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(5));
 });
 
-test("the button for the full picture doesn't reach beyond the left edge of a narrow one", async () => {
+test("the button for a full picture isn't cut off beside a narrow one, and disappears once it's loaded", async () => {
   vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("no line"));
   lang.change("en", { "menu.image.download": "Load original" });
   const sizes = { size: 5e6, width: 90, height: 900, thumbnailWidth: 36, thumbnailHeight: 360 };
@@ -78,6 +80,13 @@ test("the button for the full picture doesn't reach beyond the left edge of a na
   const leftOf = (selector: string) => page.querySelector(selector)?.getBoundingClientRect().left;
   await vi.waitFor(() => expect(leftOf(".app-message-load-image")).toBeDefined());
   expect(leftOf(".app-message-load-image")).toBeGreaterThan(leftOf(".media-frame") ?? 0);
+
+  // As after a restart, when the picture has been loaded before.
+  const file = filesStore.getFile("p");
+  const user = getCurrentUser();
+  if (file && user) files.set(createCachePath(file, user), new Uint8Array(1));
+  root.render(<MessageContentMedia key="again" message={message} />);
+  await vi.waitFor(() => expect(leftOf(".app-message-load-image")).toBeUndefined());
 });
 
 test("a damaged film doesn't look like a failed download", async () => {

@@ -75,6 +75,8 @@ function useThumbnail(file: FileData | null): void {
   useEffect(() => {
     if (!file?.isInRemote || file.cacheThumbnailPath === null) return;
     const fetchMissing = async (): Promise<void> => {
+      // A large picture may have been sent or loaded before a restart.
+      if (file.needLoadIamgeBtn) await chathistoryAPI.filesNetwork.checkCache(file);
       if (file.cacheThumbnailPath && (await file.checkCachePath(true))) return;
       await chathistoryAPI.downloadFileToCache(file, { isThumb: file.hasThumb });
     };

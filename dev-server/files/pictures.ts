@@ -63,10 +63,9 @@ const TURNS: Readonly<Record<string, number>> = { 3: 180, 6: 90, 8: 270 };
 
 /** Phones save photos as their sensor sees them, with a note by how many degrees to turn them. */
 function findTurn(picture: Buffer): number {
-  const head = picture.toString("hex", 0, 4096);
   // The entry of the Exif data in both byte orders.
-  const [, big, little] = /0112000300000001000(\d)|12010300010000000(\d)/.exec(head) ?? [];
-  return TURNS[big ?? little ?? ""] ?? 0;
+  const entry = /(?:0112000300000001000|12010300010000000)(\d)/;
+  return TURNS[entry.exec(picture.toString("hex", 0, 4096))?.[1] ?? ""] ?? 0;
 }
 
 /** Looks at the first bytes, since the type that a client sends can be wrong. */

@@ -46,14 +46,14 @@ export async function makeThumbnail(picture: Buffer): Promise<Thumbnail | undefi
   if (!type || picture.length > LARGEST_WITH_THUMBNAIL) return undefined;
   const href = `data:${type};base64,${picture.toString("base64")}`;
   const image = `<image transform="rotate(${findTurn(picture)})" href="${href}"/>`;
-  const svg = (size: string) => `<svg xmlns="http://www.w3.org/2000/svg" ${size}>${image}</svg>`;
+  const svg = (frame: string) => `<svg xmlns="http://www.w3.org/2000/svg" ${frame}>${image}</svg>`;
   const box = new Resvg(svg(""), OPTIONS).getBBox();
   const thumbnail = box && thumbnailSize(box.width, box.height);
   if (!thumbnail) return undefined;
   const fitTo = { mode: "width", value: thumbnail.width } as const;
   const { x, y, width, height } = box;
-  const size = `width="${width}" height="${height}" viewBox="${x} ${y} ${width} ${height}"`;
-  const drawn = await renderAsync(svg(size), { ...OPTIONS, fitTo });
+  const frame = `viewBox="${x} ${y} ${width} ${height}"`;
+  const drawn = await renderAsync(svg(frame), { ...OPTIONS, fitTo });
   // A picture with a valid header but broken data is drawn as nothing.
   if (drawn.pixels.every((value) => value === 0)) return undefined;
   return { ...thumbnail, bytes: drawn.asPng() };

@@ -290,9 +290,8 @@ export class ServerAccount extends Member {
   }
 
   /**
-   * Identifies the account on this computer. The server can change the spelling of the account
-   * during a login. The identifier then stays the same until the next login, because data is
-   * already saved under it.
+   * Identifies the account on this computer. If the server renames the account, the identifier
+   * stays the same until the next login, because data is already saved under it.
    */
   get identify(): string {
     return this.openedIdentify || this.savedAs;

@@ -79,15 +79,16 @@ test("while offline, requests fail with a code that has a text in every language
   });
 });
 
-test("messages that arrive early wait for the login, and an error in one handler doesn't stop the others", async () => {
-  const login = socket.login(user);
+test("messages that arrive early wait for the stores, and an error in one handler doesn't stop the others", async () => {
+  const prepare = async () => void handled.push("stores");
+  const login = socket.login(user, { prepare });
   const { rid, send } = await accept();
   for (const method of ["broken", "other", "news"]) send({ method });
   send({ method: "SysSessionID", sessionID: "s" });
   expect(handled).toEqual([]);
   send({ method: "userLogin", rid });
   await login;
-  expect(handled).toEqual(["userLogin", "SysSessionID", "broken", "other", "news"]);
+  expect(handled).toEqual(["stores", "userLogin", "SysSessionID", "broken", "other", "news"]);
 });
 
 test("a request rejects if the handler of its reply fails", async () => {

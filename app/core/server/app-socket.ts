@@ -41,6 +41,8 @@ export type SocketHandlers = {
 export interface LoginOptions extends Partial<SocketOptions> {
   /** Silence in milliseconds after which a ping is sent. False disables pings. */
   readonly pingInterval?: boolean | number;
+  /** Prepares the stores once the server has accepted the login. Messages wait for this. */
+  readonly prepare?: (reply: SocketMessage) => Promise<void>;
 }
 
 const PING_INTERVAL = 60_000;
@@ -52,6 +54,8 @@ interface WaitingMessages {
   userlogin?: SocketMessage;
   syssessionid?: SocketMessage;
   readonly others: SocketMessage[];
+  readonly prepare: LoginOptions["prepare"];
+  isComplete?: boolean;
 }
 
 /** A running login, from opening the connection to the server's reply. */
@@ -192,7 +196,7 @@ export class AppSocket extends Socket {
     }
     this.lastHandTime = Date.now();
     const waitingMessages = this.attempt?.waitingMessages;
-    if (waitingMessages) this.hold(message, waitingMessages);
+    if (waitingMessages) this.hold(message, waitingMessages).catch(this.attempt?.fail);
     else this.handleMessage(message);
   }
 
@@ -200,15 +204,19 @@ export class AppSocket extends Socket {
    * Delays messages until the server has accepted the login, because the stores aren't ready
    * before.
    */
-  private hold(message: SocketMessage, waiting: WaitingMessages): void {
+  private async hold(message: SocketMessage, waiting: WaitingMessages): Promise<void> {
     const method = message.method.toLowerCase();
     if (method === "userlogin" && message.rid === this.loginRid) waiting.userlogin = message;
     else if (method === "syssessionid") waiting.syssessionid = message;
     else waiting.others.push(message);
     const { userlogin, syssessionid, others } = waiting;
     const isComplete = userlogin && (syssessionid || !userlogin.isSuccess);
-    if (!isComplete) return;
-    if (this.attempt) this.attempt.waitingMessages = undefined;
+    if (!isComplete || waiting.isComplete) return;
+    waiting.isComplete = true;
+    const { attempt } = this;
+    if (userlogin.isSuccess) await waiting.prepare?.(userlogin);
+    if (!attempt || this.attempt !== attempt) return;
+    attempt.waitingMessages = undefined;
     for (const next of [userlogin, syssessionid, ...others]) if (next) this.handleMessage(next);
   }
 
@@ -256,7 +264,7 @@ export class AppSocket extends Socket {
    */
   async login(
     user: User | undefined = this.user,
-    { pingInterval = true, ...options }: LoginOptions = {},
+    { pingInterval = true, prepare, ...options }: LoginOptions = {},
     simple = false,
   ): Promise<User> {
     PERF_MARK("socketLoginBegin");
@@ -273,7 +281,7 @@ export class AppSocket extends Socket {
     let attempt: LoginAttempt | undefined;
     try {
       const isAccepted = await new Promise<unknown>((resolve, reject) => {
-        attempt = { waitingMessages: { others: [] }, fail: reject };
+        attempt = { waitingMessages: { others: [], prepare }, fail: reject };
         this.attempt = attempt;
         timer = startReplyTimer("userlogin", reject);
         this.init(user.socketUrl, {

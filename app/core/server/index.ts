@@ -19,6 +19,7 @@ import { forgetRefusedKey } from "@/core/profile/user-store";
 import { checkClientUpdateInfo } from "@/core/updater";
 import platform from "@/platform";
 import { CodedError, Codes, type ErrorExtras } from "@/utils/coded-error";
+import { isRecord } from "@/utils/is-record";
 import { briefForLog } from "@/utils/log-brief";
 import { limitTimePromise } from "@/utils/promise";
 import { compareVersions } from "@/utils/version";
@@ -28,6 +29,7 @@ import { computeVersionSupport, FeatureMinVersions, VersionSupport } from "./fea
 import { getMembersStore } from "./members-link";
 import { BackEndUnknown, isKeyInvalid, isKeyRefused, requestServerInfo } from "./server-api";
 import { serverHandlers } from "./server-handlers";
+import type { SocketMessage } from "./socket-message";
 
 export { getAuthToken, renewAuthToken } from "./auth-token";
 export { socket };
@@ -114,10 +116,6 @@ async function connect(user: User, { mode, timeout, check }: Attempt): Promise<v
   const isSilent = mode === "silent";
   await limitTimePromise(requestServerInfo(user), timeout);
   check();
-  // `initUserDatabase` closes the database of the previous account.
-  await saveWaitingRows();
-  await initUserDatabase(user.keepIdentify());
-  check();
   checkServerVersion(user.serverVersion);
   checkClientVersion(user);
   user.setVersionSupport(computeVersionSupport(user));
@@ -127,10 +125,18 @@ async function connect(user: User, { mode, timeout, check }: Attempt): Promise<v
     updateNotice();
     tell("logout", user, ...close);
   };
-  await socket.login(user, { pingInterval: !isSilent && answersPings, onClose }, mode === "simple");
-}
-
-async function prepare(user: User, check: Attempt["check"]): Promise<void> {
+  const prepare = async ({ data }: SocketMessage) => {
+    check();
+    // Open the database under the server's spelling of the account, because later logins use it.
+    if (isRecord(data) && data.account) user.updateFromServer({ account: data.account });
+    // `initUserDatabase` closes the database of the previous account.
+    await saveWaitingRows();
+    await initUserDatabase(user.keepIdentify());
+    check();
+  };
+  const pingInterval = !isSilent && answersPings;
+  await socket.login(user, { pingInterval, prepare, onClose }, mode === "simple");
+  if (isSilent) return;
   await setSessionCookies(user);
   await getMembersStore().loadRecentAccessMembersFromDatabase();
   check();
@@ -199,18 +205,6 @@ export async function login(
   };
   try {
     await connect(user, { mode, timeout, check });
-    // Later logins use the server's spelling of the account and wouldn't find what was saved under
-    // the typed one. Only a token is certain to be accepted with it. This happens before the page shows
-    // the account.
-    if (!isSilent && !user.ldap && user.hasAuthToken && info.account !== user.account) {
-      const { serverUrl: server, account, authKey, rememberMe, autoLogin } = user;
-      check();
-      user.endLogin(false);
-      // A `User` always has the compared account, so this isn't repeated.
-      const next = createUser({ server, account, authKey, rememberMe, autoLogin });
-      return login(next, mode, timeout);
-    }
-    if (!isSilent) await prepare(user, check);
     user.endLogin(true);
     if (!isSilent) enter(user);
   } catch (thrown) {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { saveWaitingRows } from "@/core/db/write-queue";
 import { restoreLostAccounts, startAccountFiles } from "./account-files";
 import { createUser } from "./index";
-import { forgetRefusedKey, getUserListFromStore, removeUserFromStore } from "./user-store";
+import { forgetSavedKey, getUserListFromStore, removeUserFromStore } from "./user-store";
 
 const save = (account: string, rememberMe = true) =>
   createUser({ server: "host", account, authKey: "tavrix", rememberMe }).saveNow();
@@ -25,7 +25,7 @@ test("accounts that the browser has lost are restored, but no removed accounts a
   removeUserFromStore("tom@host__11443");
   save("sofia", false);
   const [robin] = getUserListFromStore().filter(({ account }) => account === "robin");
-  forgetRefusedKey("robin@host__11443", robin?.authKey ?? "");
+  forgetSavedKey("robin@host__11443", robin?.authKey ?? "");
   await saveWaitingRows();
   const saved = list();
   expect(saved).toEqual(["mia with key", "robin without key", "sofia without key"]);

@@ -67,13 +67,13 @@ function saveWithinLimits(key: string, record: Record<string, unknown>): void {
 }
 
 /** Keys that a replaced user, who still has them, must not save again. */
-const refusedKeys = new Set<unknown>();
+const forgottenKeys = new Set<unknown>();
 
 export function saveUserToStore(user: SavableUser): void {
   const { savedAs } = user;
   if (!savedAs) throw new Error("Cannot save user, because user.identify property is not defined.");
   const { authKey, ...record } = user.plain();
-  const hasUsableKey = user.rememberMe && !(user.isReplaced && refusedKeys.has(authKey));
+  const hasUsableKey = user.rememberMe && !(user.isReplaced && forgottenKeys.has(authKey));
   saveWithinLimits(keyOf(savedAs), hasUsableKey ? { ...record, authKey } : record);
   const list = getAllUsersFromStore();
   if (!user.isReplaced || list[savedAs] === undefined) {
@@ -89,14 +89,11 @@ export function getUserFromStore(identify: string): SavedUser | null | undefined
   return isRecord(record) ? { rememberMe: true, ...record, identify } : undefined;
 }
 
-/**
- * Deletes the saved key if it is the one that the server has refused or the user has cleared, so that
- * the next start doesn't use it again.
- */
-export function forgetRefusedKey(identify: string, refusedKey: string): void {
+/** Deletes the account's saved key, unless a newer one was saved in the meantime. */
+export function forgetSavedKey(identify: string, key: string): void {
   const record = getStoreItem(keyOf(identify));
-  if (!isRecord(record) || record.authKey !== refusedKey) return;
-  refusedKeys.add(refusedKey);
+  if (!isRecord(record) || record.authKey !== key) return;
+  forgottenKeys.add(key);
   const { authKey: _, ...others } = record;
   setStoreItem(keyOf(identify), others);
   events.emit("user.store.change", identify);

@@ -3,7 +3,7 @@ import { events } from "@/core/events";
 import { md5 } from "@/utils/md5";
 import { createUser } from "./index";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG, User } from "./user";
-import { forgetRefusedKey, getAllUsersFromStore, getUserFromStore } from "./user-store";
+import { forgetSavedKey, getAllUsersFromStore, getUserFromStore } from "./user-store";
 
 const HOUR = 3_600_000;
 const digest = md5("tavrix");
@@ -165,9 +165,9 @@ test("a refused saved key is deleted; a wrong password keeps the saved key", () 
   const mia = createUser({ server: "host", account: "mia", authKey: token, rememberMe: true });
   mia.saveNow();
   const saved = () => getUserFromStore("mia@host__11443");
-  forgetRefusedKey("mia@host__11443", AUTH_PASSWORD_FLAG + digest);
+  forgetSavedKey("mia@host__11443", AUTH_PASSWORD_FLAG + digest);
   expect(saved()?.authKey).toBe(AUTH_TOKEN_FLAG + token);
-  forgetRefusedKey("mia@host__11443", AUTH_TOKEN_FLAG + token);
+  forgetSavedKey("mia@host__11443", AUTH_TOKEN_FLAG + token);
   expect(saved()).toMatchObject({ account: "mia", rememberMe: true });
   expect(saved()).not.toHaveProperty("authKey");
   // A change of the earlier login is saved late.

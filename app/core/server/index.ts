@@ -15,7 +15,7 @@ import {
   type UserEvents,
 } from "@/core/profile";
 import type { User } from "@/core/profile/user";
-import { forgetRefusedKey } from "@/core/profile/user-store";
+import { forgetSavedKey } from "@/core/profile/user-store";
 import { checkClientUpdateInfo } from "@/core/updater";
 import platform from "@/platform";
 import { CodedError, Codes, type ErrorExtras } from "@/utils/coded-error";
@@ -162,7 +162,7 @@ function fail(user: User, thrown: unknown, isSilent: boolean): CodedError {
   const error = withUser(CodedError.create(thrown), user);
   const { savedAs, authKey } = user;
   user.endLogin(false, isKeyRefused(error));
-  if (isKeyInvalid(error) && !isSilent) forgetRefusedKey(savedAs, authKey);
+  if (isKeyInvalid(error) && !isSilent) forgetSavedKey(savedAs, authKey);
   return error;
 }
 

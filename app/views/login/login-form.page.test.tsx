@@ -92,12 +92,15 @@ test("selecting another account cancels the running login, and its reply is igno
   expect(stage.querySelector("[role=alert]")).toBeNull();
 });
 
-test("a saved login can be deleted", async () => {
+test("a saved login can be deleted, but not by Tab and Enter", async () => {
   const token = { server: "https://chat.example", account: "kim", authKey: `${AUTH_TOKEN_FLAG}1` };
   saveUserToStore(setCurrentUser(new User({ ...token, rememberMe: true })));
   draw(null);
   draw(<LoginForm />);
   expect(field("password").disabled).toBe(true);
+  field("account").focus();
+  await userEvent.tab();
+  expect(document.activeElement).toBe(button());
   await clickBeside("password");
   expect(field("password").value).toBe("");
   expect(getLastUserFromStore()).toMatchObject({ account: "kim" });

@@ -26,7 +26,7 @@ import {
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { createIdentify } from "@/core/profile/server-address";
 import type { User } from "@/core/profile/user";
-import { forgetRefusedKey, saveUserToStore } from "@/core/profile/user-store";
+import { forgetSavedKey, saveUserToStore } from "@/core/profile/user-store";
 import { login, logout } from "@/core/server";
 import { entryParams, isAutoLoginNextTime } from "@/core/ui";
 import { getUpdaterStatus } from "@/core/updater";
@@ -446,8 +446,10 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
               icon="mdi-backspace-outline"
               data-hint={lang.string("login.password.clear")}
               disabled={logging}
+              // Tab and Enter in a filled form log in, instead of deleting the saved login.
+              tabIndex={-1}
               onClick={() => {
-                if (this.identify) forgetRefusedKey(this.identify, password);
+                if (this.identify) forgetSavedKey(this.identify, password);
                 this.handlePasswordChange("");
                 requestAnimationFrame(() => this.passwordInput.current?.focus());
               }}

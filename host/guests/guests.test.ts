@@ -67,6 +67,7 @@ beforeAll(async () => {
     },
     "/mia": { headers: { "Set-Cookie": "name=mia; Path=/people" } },
     "/tom": { headers: { "Set-Cookie": "name=tom; Path=/people" } },
+    "/logout": { headers: { "Set-Cookie": "name=; Max-Age=0; Path=/people" } },
     "/people": page("people", '<iframe src="/people/edit"></iframe>'),
     "/people/edit": page(
       "edit",
@@ -334,6 +335,19 @@ test("what a page saves when it is closed is sent with the login of its session"
     site.requests.find(({ path }) => path === "/people/save"),
   );
   expect(saved.cookie).toContain("name=mia");
+});
+
+test("after a logout, the next login of another session doesn't restore the old one", async () => {
+  for (const [path, partition] of [
+    ["/mia", "persist:mia"],
+    ["/logout", "persist:mia"],
+    ["/tom", "persist:tom"],
+    ["/people", "persist:mia"],
+  ] as const) {
+    await embed(path, { partition });
+    await runInPage("view.remove();");
+  }
+  expect(site.requests.findLast(({ path }) => path === "/people")?.cookie).not.toContain("name");
 });
 
 test("another site can link to a page with a login, but can't use the login itself", async () => {

@@ -37,7 +37,14 @@ async function copyCookies(texts: ReadonlySet<string>, prefix: string): Promise<
       httpOnly: true,
       ...(cookie.sameSite === "None" && { sameSite: "None" }),
     }));
-  await engine.browser.send("Storage.setCookies", { cookies: copies });
+  // After a logout, the copy mustn't return with the next login of another session.
+  const names = Array.from(texts, (text) => prefix + text.split("=", 1));
+  const hasOriginal = ({ name, domain, path }: EngineCookie) =>
+    cookies.some((one) => prefix + one.name === name && one.domain === domain && one.path === path);
+  const ended = cookies
+    .filter((cookie) => names.includes(cookie.name) && !hasOriginal(cookie))
+    .map((copy) => ({ ...describeCookie(copy), expires: 1 }));
+  await engine.browser.send("Storage.setCookies", { cookies: [...copies, ...ended] });
 }
 
 /**

@@ -200,10 +200,7 @@ export class AppSocket extends Socket {
     else this.handleMessage(message);
   }
 
-  /**
-   * Delays messages until the server has accepted the login, because the stores aren't ready
-   * before.
-   */
+  /** Delays messages until the server has accepted the login and the stores are ready. */
   private async hold(message: SocketMessage, waiting: WaitingMessages): Promise<void> {
     const method = message.method.toLowerCase();
     if (method === "userlogin" && message.rid === this.loginRid) waiting.userlogin = message;

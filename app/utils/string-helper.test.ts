@@ -72,7 +72,7 @@ describe("formats of user input", () => {
     ["0532-1234567", checkPhoneFormat, true],
     ["0532--1234567", checkPhoneFormat, false],
     ["li@mail.site", checkEmailFormat, true],
-    ["li.na@mail.site", checkEmailFormat, false],
+    ["li.na+1@mail.site", checkEmailFormat, true],
     ["li@mail", checkEmailFormat, false],
     ["server 10.0.0.1 up", isValidIP, true],
     ["010.000.00.1", isValidIP, true],

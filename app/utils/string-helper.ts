@@ -128,7 +128,7 @@ export const checkMobileFormat = (text: string): boolean => /^1\d{10}$/.test(tex
 export const checkPhoneFormat = (text: string): boolean => /^(\d{3,4}-?)?\d{7,8}$/.test(text);
 
 export const checkEmailFormat = (text: string): boolean =>
-  /^[A-Za-z\d\u4e00-\u9fa5]+@[\w-]+(\.[\w-]+)+$/.test(text);
+  /^[\w.+'\u4e00-\u9fa5-]+@[\w-]+(\.[\w-]+)+$/.test(text);
 
 const IP_PATTERN = /\b(25[0-5]|2[0-4]\d|[01]?\d?\d)(\.(25[0-5]|2[0-4]\d|[01]?\d?\d)){3}\b/;
 

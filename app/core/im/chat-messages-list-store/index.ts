@@ -254,11 +254,8 @@ export class ChatMessagesListStore extends DataStore<ChatMessagesListItem, strin
         messages[place] !== undefined || chatMessagesStore.isNowhere(cgid, index);
       const unknown = indexes.findIndex((index, place) => !isKnown(index, place));
       const chat = chatsStore.peekCacheItem(cgid);
-      const { unreadMessagesCount } = chat ?? {};
       chat?.showOlder((unknown < 0 ? indexes : indexes.slice(0, unknown)).toReversed());
       if (chat) chatsStore.store(chat, { putToDatabase: false });
-      // Messages in the bot chat only count as unread once they are loaded.
-      if (chat?.unreadMessagesCount !== unreadMessagesCount) chatsStore.announceUnread();
       if (unknown >= 0 || messages.some(Boolean)) return;
       start = placeBefore(lowest);
     }

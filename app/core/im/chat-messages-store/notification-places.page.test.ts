@@ -1,9 +1,6 @@
 import "@/platform/testing/bridge";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import {
-  placeLocalNotification,
-  setLastLocalNotification,
-} from "@/core/im/chat-message/local-notifications";
+import { placeLocalNotification } from "@/core/im/chat-message/local-notifications";
 import { subscribeUnreadMessagesChange } from "@/core/im/chat-message-notice";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatsStore } from "@/core/im/chats-store";
@@ -108,30 +105,19 @@ test("notifications before the first message can be loaded", async () => {
   expect(await chatMessagesListStore.loadMoreList(BOT)).toBe(false);
 });
 
-test("unread notifications that are found after the start are counted on the badge", async () => {
-  const identify = chatMessagesStore.identify ?? "";
-  const last = { ...said(4), id: 73, index: placeLocalNotification(identify, 73, 4) ?? 0 };
-  setLastLocalNotification(identify, last);
+test("unread notifications are counted before the chat shows them, as after a start", async () => {
   list({ gid: BOT, type: "bot", lastMessageInfo: said(4), lastReadMessageIndex: 1 });
+  for (const id of [71, 72, 73]) push("syncNotifications", [{ id, title: "one" }]);
+  getChat(BOT).shrinkMessageIndexList(1);
   let badge = 0;
   const subscription = subscribeUnreadMessagesChange((total) => {
     badge = total;
   });
-  await vi.waitFor(() => expect(badge).toBe(2));
-  chatMessagesListStore.getList(BOT);
-  await vi.waitFor(() => expect(getChat(BOT).unreadMessagesCount).toBeGreaterThan(2));
-  await vi.waitFor(() => expect(badge).toBe(getChat(BOT).unreadMessagesCount));
+  await vi.waitFor(() => expect(badge).toBe(6));
+  expect(getChat(BOT).unreadMessageIndexes.size).toBe(6);
+  chatsStore.muteChatUnreadMessages(BOT);
+  await vi.waitFor(() => expect(badge).toBe(0));
   subscription.unsubscribe();
-});
-
-test("unread notifications are also counted if the chat doesn't show all of them", () => {
-  list({ gid: BOT, type: "bot", lastMessageInfo: said(4), lastReadMessageIndex: 4 });
-  for (const id of [71, 72, 73]) push("syncNotifications", [{ id, title: "one" }]);
-  expect(chatsStore.getUnreadMessageCount()).toBe(3);
-  getChat(BOT).shrinkMessageIndexList(1);
-  expect(getChat(BOT).unreadMessagesCount).toBe(3);
-  getChat(BOT).muteUnreadMessages();
-  expect(getChat(BOT).unreadMessagesCount).toBe(0);
 });
 
 test("pages of the bot chat's history also contain the notifications", async () => {

@@ -63,8 +63,10 @@ export class ReadableChat extends ChatRecord {
 
   /** Calculated from the indexes, so that the number of unread messages doesn't matter. */
   get unreadMessagesCount(): number {
-    if (!this.countsByIndex) return this.unreadBotIndexes.length;
-    return this.lastMessageIndex - this.lastReadMessageIndex - this.passedOver.size;
+    const { lastMessageIndex: last, lastReadMessageIndex: read } = this;
+    if (last <= read) return 0;
+    const count = Math.floor(last) - Math.floor(read) + this.unreadNotifications.length;
+    return count - this.passedOver.size;
   }
 
   get hasUnreadMessages(): boolean {
@@ -74,13 +76,11 @@ export class ReadableChat extends ChatRecord {
   isUnreadMessage(index: number): boolean {
     // Called for each message in the page whenever its chat changes. Most of them are read.
     if (!(index > this.lastReadMessageIndex)) return false;
-    if (!this.countsByIndex) return this.isBot && this.shownIndexes.includes(index);
     return index <= this.lastMessageIndex && !this.passedOver.has(index);
   }
 
   /** Index of the newest unread message, or 0 if all are read. */
   get newestUnreadMessageIndex(): number {
-    if (!this.countsByIndex) return this.unreadBotIndexes.at(-1) ?? 0;
     let index = this.lastMessageIndex;
     while (this.passedOver.has(index)) index--;
     return index > this.lastReadMessageIndex ? index : 0;
@@ -91,27 +91,19 @@ export class ReadableChat extends ChatRecord {
    * instead.
    */
   get unreadMessageIndexes(): Set<number> {
-    if (!this.countsByIndex) return new Set(this.unreadBotIndexes);
-    const indexes = new Set<number>();
-    for (let index = this.lastReadMessageIndex + 1; index <= this.lastMessageIndex; index++) {
-      if (!this.passedOver.has(index)) indexes.add(index);
-    }
+    const { lastMessageIndex: last, lastReadMessageIndex: read } = this;
+    const indexes = new Set(this.unreadNotifications);
+    for (let index = Math.floor(read) + 1; index <= last; index++) indexes.add(index);
+    for (const index of this.passedOver) indexes.delete(index);
     return indexes;
   }
 
-  /** Notifications in the bot chat have fractional indexes, which can't be used for counting. */
-  private get countsByIndex(): boolean {
-    const { lastMessageIndex: last, lastReadMessageIndex: read } = this;
-    return last > read && Number.isInteger(last) && Number.isInteger(read);
-  }
-
-  private get unreadBotIndexes(): readonly number[] {
+  /** Notifications lie between the messages of the bot chat, at fractional indexes. */
+  private get unreadNotifications(): readonly number[] {
     const identify = this.isBot ? getCurrentUser()?.identify : undefined;
     if (!identify) return [];
-    const isUnread = (index: number): boolean => index > this.lastReadMessageIndex;
-    // After a start, the chat only shows the newest notifications.
-    const notifications = getLocalNotificationIndexes(identify).filter(isUnread);
-    return addIndexes(this.shownIndexes.filter(isUnread), notifications);
+    const { lastMessageIndex: last, lastReadMessageIndex: read } = this;
+    return getLocalNotificationIndexes(identify).filter((index) => index > read && index <= last);
   }
 
   /** Marks all messages as read. Returns whether any were unread. */

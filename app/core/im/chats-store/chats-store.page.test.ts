@@ -426,7 +426,7 @@ test("a notification without a number from the server is placed after the last m
   const chat = chatsStore.peekCacheItem("1&tavobot");
   expect(Math.floor(chat?.lastMessageIndex ?? 0)).toBe(4);
   push("messageSend", [inBot(5)]);
-  expect(chat).toMatchObject({ lastMessageIndex: 5, unreadMessagesCount: 1 });
+  expect(chat).toMatchObject({ lastMessageIndex: 5, unreadMessagesCount: 2 });
   await enter();
   push("chatGetList", [listed()]);
   await chatMessagesStore.catchUp.run();

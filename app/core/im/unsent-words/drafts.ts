@@ -58,17 +58,21 @@ const mapPictures = (content: DraftContent, change: (address: string) => string)
     ...(node.content && { content: mapPictures(node.content, change) }),
   }));
 
-/** Returns one line for the chat lists. */
-function summarize(content: DraftContent): string {
-  if (content[0]?.type === "image") return lang.string("chat.message.type.image");
+function toText(content: DraftContent): string {
   const texts = collectLeaves({ type: "doc", content: [...content] }).map(
     ({ type, text = "", attrs }) => {
       if (type === "mention") return `@${attrs?.label ?? ""}`;
       return type === "hardBreak" ? "\n" : text;
     },
   );
-  return limitStringLength(texts.join(""), SHOWN_LENGTH);
+  return texts.join("");
 }
+
+/** Returns one line for the chat lists. */
+const summarize = (content: DraftContent): string =>
+  content[0]?.type === "image"
+    ? lang.string("chat.message.type.image")
+    : limitStringLength(toText(content), SHOWN_LENGTH);
 
 export class Drafts {
   private drafts = new Map<string, Draft>();
@@ -124,6 +128,10 @@ export class Drafts {
   /** The chats that have a draft. */
   get gids(): string[] {
     return [...this.drafts].flatMap(([gid, draft]) => (readText(draft).length > 0 ? gid : []));
+  }
+
+  getText(gid: string): string {
+    return toText(readText(this.getDraft(gid)));
   }
 
   /** The line that chat lists show. */

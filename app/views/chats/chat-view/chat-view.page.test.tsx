@@ -5,7 +5,7 @@ import { page, userEvent } from "vitest/browser";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { registerIMMenus } from "@/core/im/im-ui/menus";
-import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
+import { enter, getChat, leave, list, ME, push } from "@/core/im/testing/account";
 import { initLang, lang } from "@/core/lang";
 import { setLocalConfig } from "@/core/local-config";
 import { createUser, getCurrentUser, setCurrentUser } from "@/core/profile";
@@ -49,6 +49,17 @@ test("opening a disbanded group whose time has ended opens the next chat instead
   show(false);
   await vi.waitFor(() => expect(getRoutePathArray()[2]).toBe("next"));
   expect(stage.textContent).toBe("");
+});
+
+test("who was writing when a group was disbanded can still copy the text", async () => {
+  list({ gid: "open" });
+  await openRoute("chats", "recents", "open");
+  draw(<ChatView chatGid="open" />);
+  await vi.waitFor(() => expect(document.activeElement?.matches(".ProseMirror")).toBe(true));
+  await userEvent.keyboard("Shall we meet");
+  push("chatDismiss", { gid: "open", dismissDate: Date.now() });
+  const text = () => stage.querySelector(".app-chat-locked .user-selectable")?.textContent;
+  await vi.waitFor(() => expect(text()).toBe("Shall we meet"));
 });
 
 test("messages can be sent to an existing colleague, whatever the record of the chat says", async () => {

@@ -17,6 +17,7 @@ import config from "@/config";
 import type { Chat } from "@/core/im/chat";
 import { activeNextChatOnMenu } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
+import { unsentWords } from "@/core/im/unsent-words";
 import { getLocalConfig } from "@/core/local-config";
 import { membersStore } from "@/core/members/members-store";
 import type { User } from "@/core/profile/user";
@@ -56,12 +57,21 @@ export interface ChatViewProps extends HTMLAttributes<HTMLDivElement> {
 const isWronglyDeleted = ({ isOne2One, isDeleted, theOtherMemberID }: Chat): boolean =>
   isOne2One && isDeleted && !membersStore.peekCacheItem(theOtherMemberID)?.isDeleted;
 
+/** Takes the place of the send box. Its text remains, so that it can be copied. */
 function LockedBar({ chat, user }: { chat: Chat; user: User }) {
   const [lang] = useLang();
+  const text = unsentWords.drafts.getText(chat.gid);
   return (
     <div className="app-chat-locked">
       <Avatar icon="lock-outline" />
-      <span>{describeLock(chat, user, lang)}</span>
+      <div>
+        {describeLock(chat, user, lang)}
+        {text && (
+          <div className="app-chat-locked-draft">
+            {lang.string("common.draft")}: <span className="user-selectable">{text}</span>
+          </div>
+        )}
+      </div>
     </div>
   );
 }

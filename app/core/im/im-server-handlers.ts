@@ -116,7 +116,7 @@ function updateMembers(data: RawValues, gid: string): Chat | undefined {
   const held = known?.isDeleted ? undefined : known;
   const chat = held ?? chatsStore.normalizeItem(data);
   const isTold = namesMembers(data);
-  const alreadyMerged = known?.mergedChats ?? [];
+  const alreadyMerged = held?.mergedChats ?? [];
   if (held) {
     copy("archiveDate", "members", "admins", "mergedChats")(held, data);
   } else {
@@ -128,7 +128,7 @@ function updateMembers(data: RawValues, gid: string): Chat | undefined {
     const added = chat.mergedChats.filter((other) => !alreadyMerged.includes(other));
     for (const other of added) events.emit(EVENT_MERGED_CHAT, other, gid);
   } else if (held) chatsStore.removeChat(gid);
-  if (!isTold && known && known.members.size > 0) chatsStore.renewMembers(gid);
+  if (!isTold && chat.members.size > 0) chatsStore.renewMembers(gid);
   chatsStore.announceUnread();
   return chat;
 }

@@ -212,16 +212,15 @@ export class ChatMessagesStore extends MessageLookUp {
       if (!isOpened && !chat.isNotification)
         chat.shrinkMessageIndexList(Math.max(HIDDEN_LIST_LENGTH, latestMessageIndexes.length));
       const { newMessages, newUnread, deletedUnread, lastReadChanged } = update;
+      const hasUnread = newUnread.length > 0;
       // After an offline period, the chat list already contains the newest message, so
       // `frozenCanceled` isn't set.
-      const isBackOnList = update.frozenCanceled || (chat.frozen && newUnread.length > 0);
+      const isBackOnList = update.frozenCanceled || (chat.frozen && hasUnread);
       // Messages that were only looked up change the count, too, if they concern other members.
       const isCountOther = chat.unreadMessagesCount !== unreadMessagesCount;
-      // Notifications already count before the chat shows them.
-      const isChanged = update.updated || lastReadChanged || newUnread.length > 0;
-      if (isChanged || isBackOnList || isCountOther) changed.push(chat);
+      if (update.updated || lastReadChanged || hasUnread || isCountOther) changed.push(chat);
       news.messages.push(...newMessages);
-      unreadChanged ||= newUnread.length > 0 || deletedUnread.length > 0;
+      unreadChanged ||= hasUnread || deletedUnread.length > 0;
       if (lastReadChanged) news.readChats.add(chat);
       if (isBackOnList) {
         chat.frozen = false;

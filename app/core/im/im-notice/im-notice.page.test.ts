@@ -218,8 +218,8 @@ test("messages are notified after a change of account, also if their ids are low
   vi.useRealTimers();
   await leave();
   user = await enter();
-  user.config.enableWindowNotification = true;
   vi.useFakeTimers();
+  user.config.enableWindowNotification = true;
   list({ gid: "1&2", type: "one2one", members: [1, 2] });
   say("1&2", 1, { id: 7, content: "Welcome" });
   await settle();
@@ -230,8 +230,8 @@ test("messages are notified, also after a notification of an extension", async (
   vi.useRealTimers();
   await leave();
   user = await enter(["tavobot"]);
-  user.config.enableWindowNotification = true;
   vi.useFakeTimers();
+  user.config.enableWindowNotification = true;
   list({ gid: "1&2", type: "one2one", members: [1, 2] });
   await settle();
   push("syncNotifications", [{ title: "Build", sender: { id: "ext-ci", realname: "CI" } }]);

@@ -131,7 +131,8 @@ export class Drafts {
   }
 
   getText(gid: string): string {
-    return toText(readText(this.getDraft(gid)));
+    const draft = this.drafts.get(gid);
+    return draft ? toText(readText(draft)) : "";
   }
 
   /** The line that chat lists show. */

@@ -64,7 +64,7 @@ export class ReadableChat extends ChatRecord {
   /** Calculated from the indexes, so that the number of unread messages doesn't matter. */
   get unreadMessagesCount(): number {
     const { lastMessageIndex: last, lastReadMessageIndex: read } = this;
-    if (last <= read) return 0;
+    if (!(last > read)) return 0;
     const count = Math.floor(last) - Math.floor(read) + this.unreadNotifications.length;
     return count - this.passedOver.size;
   }

@@ -4,6 +4,7 @@ import { onLangChange } from "@/core/lang";
 import { registerExtensionAPI } from "@/utils/extension-runtime";
 import { compareNumbers } from "@/utils/list-helper";
 import { QuietTimer } from "@/utils/quiet-timer";
+import { toSearchWords } from "@/utils/search-text";
 import type { Extension } from "./base-extension";
 import { createBuildInExtensions, translateBuildInExtensions } from "./build-in";
 import { AppExtension, ThemeExtension } from "./extension";
@@ -157,7 +158,7 @@ export const getDefaultApp = (): AppExtension | undefined =>
   apps.find((app) => app.isDefault) ?? apps[0];
 
 function search<Kind extends Extension>(extensions: readonly Kind[], text: string): Kind[] {
-  const words = text.trim().toLowerCase().split(" ");
+  const words = toSearchWords(text);
   return extensions
     .map((extension) => ({ extension, score: extension.getMatchScore(words) }))
     .filter(({ score }) => score > 0)

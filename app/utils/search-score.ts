@@ -1,3 +1,5 @@
+import { toSearchText } from "./search-text";
+
 export interface MatchRule {
   /** Name of the field to search. */
   readonly name: string;
@@ -20,7 +22,7 @@ function wordFor({ prefix }: MatchRule, word: string): string {
 }
 
 function scoreText({ equal = 0, include = 0 }: MatchRule, value: unknown, word: string): number {
-  const text = String(value).normalize("NFKC").trim().toLowerCase();
+  const text = toSearchText(String(value)).trim();
   if (equal && text === word) return equal;
   return include && text.includes(word) ? include : 0;
 }
@@ -36,16 +38,15 @@ function scoreField(rule: MatchRule, record: object, word: string): number {
 }
 
 /**
- * Scores a record for search words, which must be trimmed and in lower case. The wide letters of
- * Japanese and Chinese keyboards equal the others. 0 means no match. The score is halved unless
- * there are as many hits as words.
+ * Scores a record for search words, which must be results of `toSearchWords`. 0 means no match. The
+ * score is halved unless there are as many hits as words.
  */
 export function matchScore(
   rules: MatchRule | readonly MatchRule[],
   record: object,
   words: string | readonly string[],
 ): number {
-  const wordList = [words].flat().map((word) => word.normalize("NFKC"));
+  const wordList = typeof words === "string" ? [words] : words;
   const ruleList = "name" in rules ? [rules] : rules;
   const scores = wordList
     .filter(Boolean)

@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import { generateContinuousList, isDiffList, mergeOrderedItem } from "./list-helper";
 import pinyin, { loadPinyin } from "./pinyin";
 import { type MatchRule, matchScore } from "./search-score";
+import { toSearchWords } from "./search-text";
 import { isSameSet, unionSets } from "./set-helper";
 
 const MEMBER_RULES: MatchRule[] = ["namePinyin", "account"].map((name) => ({
@@ -23,7 +24,7 @@ test.each<[string, MatchRule | MatchRule[], object, string | string[], number]>(
     "li",
     50,
   ],
-  ["the word has wide letters", MEMBER_RULES, { account: "lina" }, "ｌｉ", 50],
+  ["the field has wide letters", MEMBER_RULES, { account: "Ｌｉｎａ" }, "li", 50],
   ["one field answers", MEMBER_RULES, { namePinyin: "lina ln", account: "x" }, "ln", 50],
   ["one of two words is found", MEMBER_RULES, { account: "li" }, ["li", "na"], 50],
   ["no field answers", MEMBER_RULES, { account: null }, "li", 0],
@@ -34,6 +35,13 @@ test.each<[string, MatchRule | MatchRule[], object, string | string[], number]>(
 ])("score when %s", (_, rules, record, words, expected) => {
   expect(matchScore(rules, record, words)).toBe(expected);
 });
+
+test.each([
+  [" Ｄｅｓｉｇｎ\u3000ＱＡ１ ", ["design", "qa1"]],
+  ["Tha\u0301ng ﾌﾟﾗﾝ（草案）", ["th\u00e1ng", "プラン(草案)"]],
+  ["\ufdfa", ["\ufdfa"]],
+  [" ", []],
+])("the words of a search: %j", (text, words) => expect(toSearchWords(text)).toEqual(words));
 
 describe("pinyin", () => {
   test("Chinese names have no pinyin until the dictionary is loaded", async () => {

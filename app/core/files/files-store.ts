@@ -10,6 +10,7 @@ import { DataStore, type StoreOptions } from "@/core/db/datastore";
 import { asStop, type Stop } from "@/core/events";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { isLocalID } from "@/utils/local-id";
+import { toSearchWords } from "@/utils/search-text";
 import { getChatsLink } from "./chats-link";
 import { FileData, type FileSource } from "./file-data";
 
@@ -259,7 +260,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
   ): Promise<FileData[]> {
     const files = await this.loadChatFiles(null, category, 0, 0, true, false, contentTypes);
     if (!keys) return files;
-    return rankFiles(files, keys.trim().toLowerCase().split(/\s+/));
+    return rankFiles(files, toSearchWords(keys));
   }
 
   searchImages(keys?: string | null): Promise<FileData[]> {
@@ -270,7 +271,7 @@ export class FilesStore extends DataStore<FileData, string, FileSource> {
 /**
  * Returns the files that match a word, the best first.
  *
- * @param words in lower case
+ * @param words results of `toSearchWords`
  */
 export const rankFiles = (files: readonly FileData[], words: readonly string[]): FileData[] =>
   files

@@ -7,6 +7,7 @@ import type { Theme } from "@/exts/theme";
 import type { ThemeExtension } from "@/exts/theme-extension";
 import { isRecord } from "@/utils/is-record";
 import { QuietTimer } from "@/utils/quiet-timer";
+import { toSearchWords } from "@/utils/search-text";
 import { getStoreItem, removeStoreItem, setStoreItem } from "@/utils/store";
 import { showStylesheet, type ThemeStylesheet } from "./stylesheets";
 
@@ -134,7 +135,7 @@ function searchExtension(extension: ThemeExtension, words: readonly string[]): T
 
 /** Returns the packages with matching themes, best ones first. */
 export function searchThemes(text: string): readonly ThemeGroup[] {
-  const words = text.trim().toLowerCase().split(" ");
+  const words = toSearchWords(text);
   return getThemeExts()
     .filter(({ disabled }) => !disabled)
     .map((extension) => searchExtension(extension, words))

@@ -1,13 +1,13 @@
 import type { Chat } from "@/core/im/chat";
 import { getChatPinYinName } from "@/core/im/chat-helper";
 import { chatsStore } from "@/core/im/chats-store";
-import { toSearchWords } from "@/core/im/chats-store/search";
 import { lang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
+import { toSearchText, toSearchWords } from "@/utils/search-text";
 import type { SelectGroup } from "@/views/common/select-dialog";
 
 const isNamed = (chat: Chat, words: readonly string[]): boolean => {
-  const names = `${chat.name?.toLowerCase()}\n${getChatPinYinName(chat)}`;
+  const names = `${toSearchText(chat.name)}\n${getChatPinYinName(chat)}`;
   return words.every((word) => names.includes(word));
 };
 

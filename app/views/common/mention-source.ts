@@ -1,9 +1,9 @@
 /** Provides the suggestions for mentions in the editor. Loaded with the chats. */
 import { registerMentionSource } from "@/components/rich-text-editor/mention-source";
-import { toSearchWords } from "@/core/im/chats-store/search";
 import { getRecentMembersOfGroupChat } from "@/core/im/im-ui/mention-candidates";
 import { membersStore } from "@/core/members/members-store";
 import type { Member } from "@/core/profile/member";
+import { toSearchWords } from "@/utils/search-text";
 import MemberAvatar from "./member-avatar";
 
 const findRecent = (gid: string, limit: number | undefined): number[] =>

@@ -64,6 +64,8 @@ test.each([
   ["FRIDAY ship", message, true],
   ["friday monday", message, false],
   ["friday\u3000ship", message, true],
+  ["１０時", { ...message, content: "10時から" }, true],
+  ["10時", { ...message, content: "１０時から" }, true],
   ["plan", file, true],
   ["{}", file, false],
   ["[file] plan", file, true],

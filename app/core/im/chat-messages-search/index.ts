@@ -18,6 +18,7 @@ import { messageTexts } from "@/core/im/message-texts";
 import { clueTo, getSearchedText } from "@/core/im/message-texts/entries";
 import { membersStore } from "@/core/members/members-store";
 import type { AbortHandler } from "@/utils/abort-handler";
+import { toSearchText } from "@/utils/search-text";
 
 export interface ChatSearchResult {
   readonly cgid: string;
@@ -63,7 +64,7 @@ interface Condition {
 const containsText = (key: string, ignoreCase: boolean): Condition => ({
   isMet: (row) => {
     const text = getSearchedText(row);
-    return (ignoreCase ? text.toLowerCase() : text).includes(key);
+    return (ignoreCase ? toSearchText(text) : text).includes(key);
   },
   clue: clueTo.text(key),
 });
@@ -100,7 +101,7 @@ async function matchID(mark: string): Promise<Condition | undefined> {
 }
 
 async function createCondition(word: string, ignoreCase: boolean): Promise<Condition> {
-  const key = ignoreCase ? word.toLowerCase() : word;
+  const key = ignoreCase ? toSearchText(word) : word;
   if (key.startsWith("@")) {
     // Accounts and names can contain capital letters.
     const sender =

@@ -7,7 +7,8 @@ import { type MemberSearchOptions, membersStore } from "@/core/members/members-s
 import { getCurrentUser, getCurrentUserID } from "@/core/profile";
 import type { Member } from "@/core/profile/member";
 import { loadPinyin } from "@/utils/pinyin";
-import { rankChats, scoreChat, scoreName, toSearchWords } from "./search";
+import { toSearchWords } from "@/utils/search-text";
+import { rankChats, scoreChat, scoreName } from "./search";
 
 const RECENT = 7 * 24 * 3_600_000;
 const RECENT_CONTACTS = 20;

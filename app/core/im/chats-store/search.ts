@@ -3,18 +3,13 @@
 import type { Chat } from "@/core/im/chat";
 import { getChatPinYinName } from "@/core/im/chat-helper";
 import type { Member } from "@/core/profile/member";
+import { toSearchText } from "@/utils/search-text";
 import { caculateScore } from "@/utils/string-helper";
 
-/** Japanese and Chinese keyboards also write wide letters and digits, which aren't told apart. */
-const lower = (text: string | undefined): string => text?.normalize("NFKC").toLowerCase() ?? "";
-
-export const toSearchWords = (text: string): readonly string[] =>
-  lower(text).trim().split(/\s+/).filter(Boolean);
-
 function scoreGid(word: string, chat: Chat): number {
-  const name = chat.isGroupOrSystem ? caculateScore(word, lower(chat.name)) : 0;
+  const name = chat.isGroupOrSystem ? caculateScore(word, toSearchText(chat.name)) : 0;
   const system = chat.isSystem ? caculateScore(word, "system") : 0;
-  return 2 * (caculateScore(word, lower(chat.gid)) + name + system);
+  return 2 * (caculateScore(word, toSearchText(chat.gid)) + name + system);
 }
 
 /**
@@ -24,15 +19,15 @@ function scoreGid(word: string, chat: Chat): number {
  * word.
  */
 export function scoreChat(chat: Chat, words: readonly string[], other?: Member | null): number {
-  const name = lower(chat.name);
+  const name = toSearchText(chat.name);
   const spelling = getChatPinYinName(chat);
-  const contact = other ? lower(`${other.email ?? ""}${other.mobile ?? ""}`) : "";
+  const contact = other ? toSearchText(`${other.email ?? ""}${other.mobile ?? ""}`) : "";
   let score = 0;
   for (const given of words) {
     const mark = given.length > 1 ? given[0] : "";
     const word = mark === "#" || (mark === "@" && other !== undefined) ? given.slice(1) : given;
     if (mark === "#") score += scoreGid(word, chat);
-    if (mark === "@" && other) score += 2 * caculateScore(word, lower(other.account));
+    if (mark === "@" && other) score += 2 * caculateScore(word, toSearchText(other.account));
     score += caculateScore(word, name) + caculateScore(word, spelling);
     score += caculateScore(word, contact);
   }
@@ -41,7 +36,7 @@ export function scoreChat(chat: Chat, words: readonly string[], other?: Member |
 
 /** Rates only the name, for members that the server has found. */
 export const scoreName = (name: string, words: readonly string[]): number =>
-  words.reduce((sum, word) => sum + caculateScore(word, lower(name)), 0);
+  words.reduce((sum, word) => sum + caculateScore(word, toSearchText(name)), 0);
 
 /** Returns the matching chats with their score, the best match first. */
 export function rankChats(chats: readonly Chat[], scoreOf: (chat: Chat) => number): Chat[] {

@@ -2,8 +2,8 @@
 
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
-import { toSearchWords } from "@/core/im/chats-store/search";
 import { membersStore } from "@/core/members/members-store";
+import { toSearchWords } from "@/utils/search-text";
 
 const DEFAULT_LIMIT = 5;
 /** Number of recent senders that can be found in chats whose members are unknown. */

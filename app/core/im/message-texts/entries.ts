@@ -5,6 +5,7 @@
  */
 import type { StoredRow } from "@/core/db/database";
 import { CONTENT_TYPES } from "@/core/im/chat-message/kinds";
+import { toSearchText } from "@/utils/search-text";
 
 const START = "\0";
 
@@ -32,7 +33,7 @@ export const clueTo = {
   contentType: (type: unknown) => `\x02${encodeType(type)}\x03`,
   type: (type: unknown) => `\x03${encodeType(type)}\x04`,
   gid: (gid: unknown) => `\x04${encodeGid(gid)}\x05`,
-  text: (text: string) => text.toLowerCase().replaceAll(START, " "),
+  text: (text: string) => toSearchText(text).replaceAll(START, " "),
 } as const;
 
 /**

@@ -35,7 +35,8 @@ const BLOCK_SIZE = 256;
 const READ_AT_ONCE = 4;
 
 const BY_DATE = "[cgid+latest+first]";
-const COVERAGE = "coverage";
+/** Change this if entries are created differently, so that all blocks are created again. */
+const COVERAGE = "coverage 2";
 
 const settle = <Result>(request: IDBRequest<Result>): Promise<Result> =>
   new Promise((resolve, reject) => {

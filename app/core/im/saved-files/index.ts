@@ -9,6 +9,7 @@ import { chatMessagesStore, readRows } from "@/core/im/chat-messages-store";
 import { readBlocksOfContentTypes, readRowsByID } from "@/core/im/chat-messages-store/rows";
 import { delay } from "@/utils/delay";
 import { matchScore } from "@/utils/search-score";
+import { toSearchWords } from "@/utils/search-text";
 import { FILE_TYPES, FileEntry } from "./file-entry";
 
 export interface FilesQuestion {
@@ -167,7 +168,7 @@ export class SavedFiles {
     isNeeded: () => boolean,
   ): Promise<FoundFiles | undefined> {
     const { isComplete } = this;
-    const words = search.trim().toLowerCase().split(/\s+/).filter(Boolean);
+    const words = toSearchWords(search);
     if (words.length > 0 && !isComplete) return undefined;
     const pause = takeTurns();
     /** Forwarded files are listed once. */

@@ -12,6 +12,7 @@ import { joinOrExitChat } from "@/core/im/im-server/chat-operations";
 import { perform } from "@/core/server/perform";
 import { setRoutePath } from "@/core/ui/router";
 import { classes } from "@/utils/html-helper";
+import { toSearchText } from "@/utils/search-text";
 import ChatListItem from "@/views/chats/chat-list-item";
 import usePublicChats from "@/views/chats/use-public-chats";
 import EmptyNote from "@/views/common/empty-note";
@@ -30,7 +31,7 @@ const moveBetweenChats = moveBetween(".item[tabindex]");
 function isOffered({ gid, name = "" }: Chat, search: string): boolean {
   const held = chatsStore.peekCacheItem(gid);
   if (held && !held.isDeleted) return false;
-  return name.toLowerCase().includes(search) || gid.toLowerCase() === search;
+  return toSearchText(name).includes(search) || gid.toLowerCase() === search;
 }
 
 /** Lists the company's public groups, so that the user can join one. */
@@ -95,7 +96,7 @@ function ChatJoinPublic({ className, children, onRequestClose, ...rest }: ChatJo
         <SearchControl
           style={{ width: 200 }}
           placeholder={texts.string("common.search")}
-          onSearchChange={(text) => setSearch(text.trim().toLowerCase())}
+          onSearchChange={(text) => setSearch(toSearchText(text).trim())}
         />
       </div>
       {isLoading ? (

@@ -9,6 +9,7 @@ import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { showChatMessage } from "@/core/im/im-ui/show-message";
 import { perform } from "@/core/server/perform";
 import { classes } from "@/utils/html-helper";
+import { toSearchWords } from "@/utils/search-text";
 import useLang from "@/views/common/use-lang";
 import FileList from "@/views/files/file-list";
 import useChatFiles from "@/views/files/use-chat-files";
@@ -42,7 +43,7 @@ function ChatSidebarFiles({ cgid, className, children, ...rest }: ChatSidebarFil
   const [search, setSearch] = useState("");
   const [marked, mark] = useMarkedFile();
   const found = useMemo(() => {
-    const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+    const words = toSearchWords(search);
     return words.length > 0 ? rankFiles(files, words) : files;
   }, [files, search]);
 

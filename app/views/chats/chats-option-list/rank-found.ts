@@ -1,7 +1,8 @@
 import { getOne2OneChatGid } from "@/core/im/chat-helper";
-import { scoreName, toSearchWords } from "@/core/im/chats-store/search";
+import { scoreName } from "@/core/im/chats-store/search";
 import { membersStore } from "@/core/members/members-store";
 import pinyin from "@/utils/pinyin";
+import { toSearchWords } from "@/utils/search-text";
 
 /** Search scores by gid, the best first. */
 export type ChatScores = ReadonlyMap<string, number>;

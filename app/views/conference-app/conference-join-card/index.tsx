@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { type FormEvent, useRef, useState } from "react";
 import Button from "@/components/button";
 import { displayRemove } from "@/components/display";
 import InputControl from "@/components/input-control";
@@ -26,12 +26,13 @@ export default function ConferenceJoinCard() {
     field.current.value = text;
     field.current.setSelectionRange(caret, caret);
   };
-  const join = (): void => {
+  const join = (event: FormEvent): void => {
+    event.preventDefault();
     void joinConference(number);
     displayRemove(CONFERENCE_CREATE_DIALOG_ID);
   };
   return (
-    <div className="app-conference-join-card">
+    <form className="app-conference-join-card" onSubmit={join}>
       <InputControl
         autoFocus
         label={false}
@@ -40,11 +41,11 @@ export default function ConferenceJoinCard() {
         onChange={follow}
       />
       <Button
+        type="submit"
         className="primary"
         label={lang.string("conference.joinConference")}
         disabled={number.length < SHORTEST}
-        onClick={join}
       />
-    </div>
+    </form>
   );
 }

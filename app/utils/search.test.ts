@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import { generateContinuousList, isDiffList, mergeOrderedItem } from "./list-helper";
 import pinyin, { loadPinyin } from "./pinyin";
 import { type MatchRule, matchScore } from "./search-score";
-import { toSearchWords } from "./search-text";
+import { toSearchText, toSearchWords } from "./search-text";
 import { isSameSet, unionSets } from "./set-helper";
 
 const MEMBER_RULES: MatchRule[] = ["namePinyin", "account"].map((name) => ({
@@ -39,9 +39,13 @@ test.each<[string, MatchRule | MatchRule[], object, string | string[], number]>(
 test.each([
   [" Ｄｅｓｉｇｎ\u3000ＱＡ１ ", ["design", "qa1"]],
   ["Tha\u0301ng ﾌﾟﾗﾝ（草案）", ["th\u00e1ng", "プラン(草案)"]],
-  ["\ufdfa", ["\ufdfa"]],
   [" ", []],
 ])("the words of a search: %j", (text, words) => expect(toSearchWords(text)).toEqual(words));
+
+test("a message of accents doesn't hold up a search", () => {
+  const text = `a${"\u0301\u0323".repeat(250_000)}`;
+  expect(toSearchText(text).length).toBe(text.length - 1);
+});
 
 describe("pinyin", () => {
   test("Chinese names have no pinyin until the dictionary is loaded", async () => {

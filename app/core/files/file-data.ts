@@ -219,7 +219,7 @@ export class FileData {
 
   static fromFile(file: File, extra: FileFields = {}): FileData {
     const { size, type } = file;
-    // Names from macOS can have separate accents, with which no search in messages finds them.
+    // Names from macOS can have separate accents, with which not every search finds them.
     const name = file.name.normalize();
     const about = { cachePath: file.path, name, size, send: 0, type, time: Date.now() };
     return new FileData({ originFile: file, ...about, ...extra });

@@ -17,7 +17,7 @@ test.each<[string, Partial<OwnInfo>, string[]]>([
   ["unchanged values are always valid", {}, []],
   ["a value that was changed and changed back", { email: "ann.lee@firm.com" }, []],
   ["the name as shown in the current language", { realname: "Ann" }, []],
-  ["another address that only administrators can enter", { email: "lee.ann@firm.com" }, ["email"]],
+  ["another number that only administrators can enter", { phone: "+44 20 7946 0959" }, ["phone"]],
   ["spaces around a value", { email: " ann@firm.com " }, []],
   ["empty optional values", { email: "", mobile: " ", phone: "" }, []],
   ["no name", { realname: " " }, ["realname"]],

@@ -25,8 +25,11 @@ const CLOSING_TAGS: Readonly<Record<string, RegExp>> = {
   "<object": /<\/object>/gi,
   "<span": /<\/span>/gi,
 };
-/** The only other letter in a shortname is that of ":piñata:". */
-const SHORTNAME = /:[-+\wñ]+:/;
+/**
+ * The only other letter in a shortname is that of ":piñata:". A name within code isn't one, as in
+ * "std::map::iterator".
+ */
+const SHORTNAME = /(?!(?<=:):[-+\wñ]+::(?![-+\wñ]+:)\w):[-+\wñ]+:/;
 /**
  * Matches up to as many characters as the longest emoji has. The table determines how many belong
  * together.
@@ -88,9 +91,6 @@ function findByCharacters({ shortnameLookup }: EmojiTable, characters: string): 
   return undefined;
 }
 
-/** What follows a name within code, as in "std::map::iterator", but not another shortname. */
-const CODE_FOLLOWS = /^:(?![-+\wñ]+:)\w/;
-
 /** Replaces all emoji that are written as shortnames, or as characters. */
 export function replaceEmoji(
   text: string,
@@ -111,13 +111,9 @@ export function replaceEmoji(
       continue;
     }
     const isName = kind === "shortnames";
-    const isWithinCode =
-      isName &&
-      text.charAt(index - 1) === ":" &&
-      CODE_FOLLOWS.test(text.slice(index + candidate.length));
     const found = (isName ? findByName : findByCharacters)(table, candidate);
     const emoji = found && find(table.emojiList, found[1]);
-    if (!found || !emoji || isWithinCode) {
+    if (!found || !emoji) {
       // Continue within the match, because another emoji can start there.
       const [first = ""] = candidate;
       search.lastIndex = index + (isName ? candidate.length - 1 : first.length || 1);

@@ -55,6 +55,7 @@ test.each([
   ["curl 'https://a.b/c'", "https://a.b/c", "https://a.b/c", "'"],
   ["(https://a.b/c_(d))", "https://a.b/c_(d)", "https://a.b/c_(d)", ")"],
   ["打开http://10.0.0.5:80查看", "http://10.0.0.5:80", "http://10.0.0.5:80", "查看"],
+  ["https://a.b/文档/12这个", "https://a.b/文档/12", "https://a.b/文档/12", "这个"],
 ])("the link in %j", (text, address, target, rest) => {
   expect(linkify(text)).toContain(`<a href="${target}">${address}</a>${rest}`);
 });

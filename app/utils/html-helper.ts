@@ -96,13 +96,13 @@ export const isLocalUrl = (value: unknown): value is string =>
 /** Matches web addresses in escaped text: "&amp;" belongs to the address, other entities end it. */
 const ADDRESS = (() => {
   const single = "(?!&(?:amp|lt|gt|nbsp|quot|#39);)";
+  // Without a sign between them, it is the next word: Chinese has no spaces.
+  const chinese = "(?<![a-z\\d])[\\u4e00-\\u9fa5]";
   // It must have been opened in the address, too.
   const bracket = "\\)(?<=/[^\\s()]*\\([^\\s()]*\\))";
-  const last = `(?:&amp;|${single}[-+&@#/%=~_|$\\w\\u4e00-\\u9fa5]|${bracket})`;
-  const inner = `(?:&amp;|${single}[-+&@#/%=~_|$'\\w\\u4e00-\\u9fa5?!:,.;()])`;
-  // Chinese often continues directly behind the name of a server.
-  const server = "[-.:\\w]*\\w(?=[\\u4e00-\\u9fa5])";
-  return new RegExp(`(?:https?://|www\\.)(?:${server}|${inner}*${last})`, "gi");
+  const last = `(?:&amp;|${single}[-+&@#/%=~_|$\\w]|${chinese}|${bracket})`;
+  const inner = `(?:&amp;|${single}[-+&@#/%=~_|$'\\w?!:,.;()]|${chinese})`;
+  return new RegExp(`(?:https?://|www\\.)${inner}*${last}`, "gi");
 })();
 
 /** Turns web addresses into links. Doesn't escape the text. */

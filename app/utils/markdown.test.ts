@@ -27,7 +27,7 @@ test.each([
 });
 
 test("a tag without its end doesn't hide the rest of a file", () => {
-  expect(parse("the <title> of <x-y>")).toBe("<p>the &lt;title&gt; of <x-y></p>\n");
+  expect(parse("the <title> of <x-y>")).toBe("<p>the &lt;title> of <x-y></p>\n");
 });
 
 test.each(["，谢谢", "をご覧ください", '","b":1}'])("a link ends before %s", (rest) => {

@@ -24,6 +24,9 @@ function renderCode(code: string, infoText = ""): string {
 const renderLink = ({ raw, text }: Tokens.Link): string | false =>
   raw === text && /["\u2000-\uffff]/.test(text) && linkify(escapeHTML(text));
 
+/** Tags of elements that would hide the text behind them. */
+const HIDING = /<(?=\/?(?:iframe|noembed|noframes|plaintext|script|style|textarea|title|xmp)\b)/gi;
+
 /** Deeper nesting would overflow the stack. */
 const MAX_NESTING = 100;
 /** For each marker of a list at the beginning of a line, the parser reads all that follow again. */
@@ -55,35 +58,17 @@ function isTooLarge(table: string): boolean {
   return columns > MAX_COLUMNS || columns * rows.length > table.length + MAX_ADDED;
 }
 
-/** Their content isn't shown, and ends at their end tag. */
-const HIDING = "iframe noembed noframes plaintext script style textarea title xmp".split(" ");
+/** Matches bold text in Chinese or Japanese. */
+const BOLD = /^\*\*(?=[^*\n]*[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}])(?!\s)[^*\n]+(?<!\s)\*\*(?!\*)/u;
 
-/** Returns the name of the element whose tag is at the beginning of a text. */
-export const readTagName = (text: string): string =>
-  /^\s*<\/?([a-z][a-z\d]*)/i.exec(text)?.[1]?.toLowerCase() ?? "";
-
-const BOLD = /^\*\*(?!\s)[^*\n]+(?<!\s)\*\*(?!\*)/;
-const WITHOUT_SPACES = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
-
-/** Treats syntax beyond the limits as text, and tags that would hide the rest. */
+/** Treats syntax beyond the limits as text. */
 class LimitedTokenizer extends Tokenizer {
   private depth = 0;
   private searchable: number;
-  private readonly unclosed: readonly string[];
 
   constructor(text: string) {
     super();
     this.searchable = DEEP_LINE.test(text) ? -1 : searchLimit(text);
-    const source = text.toLowerCase();
-    this.unclosed = HIDING.filter((name) => !source.includes(`</${name}`));
-  }
-
-  override html(source: string) {
-    return this.unclosed.includes(readTagName(source)) ? undefined : super.html(source);
-  }
-
-  override tag(source: string) {
-    return this.unclosed.includes(readTagName(source)) ? undefined : super.tag(source);
   }
 
   override blockquote(source: string) {
@@ -119,9 +104,9 @@ class LimitedTokenizer extends Tokenizer {
    * but Chinese and Japanese have no spaces.
    */
   private boldWithoutSpaces(source: string, maskedSource: string): Tokens.Strong | undefined {
-    const length = BOLD.exec(maskedSource.slice(-source.length))?.[0].length ?? 0;
+    const length = BOLD.exec(maskedSource.slice(-source.length))?.[0].length;
+    if (!length) return undefined;
     const text = source.slice(2, length - 2);
-    if (!length || !WITHOUT_SPACES.test(text)) return undefined;
     const tokens = this.lexer.inlineTokens(text);
     return { type: "strong", raw: source.slice(0, length), text, tokens };
   }
@@ -160,11 +145,15 @@ class LimitedTokenizer extends Tokenizer {
 }
 
 /** @param changes replace parts of the parser and the renderer */
-export function parseWith(text: string, changes: MarkedExtension): string {
+export function parse(text: string, changes: MarkedExtension = {}): string {
   const parser = new Marked({
     breaks: true,
     gfm: true,
-    renderer: { code: ({ text, lang }) => renderCode(text, lang), link: renderLink },
+    renderer: {
+      code: ({ text, lang }) => renderCode(text, lang),
+      html: ({ text }) => text.replace(HIDING, "&lt;"),
+      link: renderLink,
+    },
   }).setOptions({ tokenizer: new LimitedTokenizer(text) });
   try {
     return parser.use(changes).parse(text, { async: false });
@@ -174,9 +163,6 @@ export function parseWith(text: string, changes: MarkedExtension): string {
     return `<p>${escapeHTML(text)}</p>`;
   }
 }
-
-/** Renders documents, such as files. */
-export const parse = (text: string): string => parseWith(text, {});
 
 const markdown = { parse };
 

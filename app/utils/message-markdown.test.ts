@@ -8,13 +8,22 @@ test.each([
   "a<b and b>c",
   "</div> is missing <!-- here -->",
   "<name>\n<company>",
-  "<p> or <li>?",
+  "<p>, <li> or <img>?",
+  "vector<std::string>",
   "9:00~12:00, 13:00~17:00",
   "20*30*40 cm",
+  "x**2 + y**2",
+  "select a.*, b.* from t",
+  "/* one */\n/* two */",
+  "src/**/*.ts and test/**/*.ts",
+  "__init__.py and __main__",
   "handlers[key](event) and handlers[0]()",
-  "\\\\server\\folder",
+  "\\\\server\\_folder\\*.doc",
+  "grep a\\|b \\\n-r c",
   "[Anna]: yes\n[Tom]: no\nThanks [Anna]",
   "2027. A good year",
+  ">5 years",
+  "Thanks\n--",
   "+",
 ])("shown as it was typed: %j", (text) => {
   expect(parseMessage(text)).toBe(`<p>${escapeHTML(text)}</p>\n`);
@@ -22,12 +31,12 @@ test.each([
 
 test.each([
   "- a\n- b\n\n1. c\n1. d",
-  "**a** *b* ~~c~~ `d`",
+  "**a** *b* ~~c~~ `d` __E__ \\*f\\*",
+  "1.**重点**：使用API**重点**内容 **H**yper**T**ext",
   "[a](https://a.b) [@Tom](@#7) [b]\n\n[b]: https://a.b",
   "```js:a.js\na\n```\n\n> ```\n> a\n> ```\n\n- ```\n  b\n  ```",
   "H<sub>2</sub>O<br>x",
-  "<p>one<p>two",
-  "List: <ul><li>a<li>b</ul>",
+  "<html><body><ul><li>a</li></ul></body></html>",
   '<span data-url="!a/b">a</span> <font color="red">b</font>',
   "<details><summary>a</summary>\n\n**b**\n\n</details>",
 ])("Markdown and HTML as in a file: %j", (text) => {
@@ -36,13 +45,21 @@ test.each([
 
 test.each([
   ["```a = 1\n b```\nc", "```\na = 1\n b\n```\nc"],
-  ["This:```\na\n```", "This:\n```\na\n```"],
+  ["This: ```\na\n```", "This:\n```\na\n```"],
+  ["```\na\n``` b c", "```\na\n```\nb c"],
   ["> ```\n> a```\nb", "> ```\n> a\n> ```\nb"],
 ])("code can begin and end beside its marks: %j", (text, divided) => {
   expect(parseMessage(text)).toBe(parse(divided));
 });
 
-test("a list keeps the numbers that were typed", () => {
-  const html = '<ol>\n<li>May or</li>\n<li value="8">May</li>\n</ol>\n';
-  expect(parseMessage("1. May or\n8. May")).toBe(html);
+test.each([
+  ["1. May or\n8. May", [1, 8]],
+  ["3. Tom\n2. Mia\n1. Ann", [3, 2, 1]],
+])("a list keeps the numbers that were typed: %j", (text, numbers) => {
+  const shown = parseMessage(text).matchAll(/<li value="(\d+)">/g);
+  expect(Array.from(shown, ([, number]) => Number(number))).toEqual(numbers);
+});
+
+test("a long message of unclosed brackets doesn't block the window", () => {
+  expect(parseMessage("[a\n\n".repeat(250_000))).toContain("[a");
 });

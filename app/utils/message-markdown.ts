@@ -4,79 +4,91 @@
  */
 import type { MarkedExtension } from "marked";
 import { escapeHTML } from "./html-helper";
-import { parseWith, readTagName } from "./markdown";
+import { parse } from "./markdown";
 import { ELEMENTS } from "./parse-html";
 
-const WITH_END = [...ELEMENTS, "details", "summary"];
-const WITHOUT_END = /^(?:br|hr|img)$/;
-/** Programs can leave out these end tags. In a text without other HTML, people write about them. */
-const END_OPTIONAL = /^(?:p|li|d[dt]|t[dhr]|tbody|tfoot|thead)$/;
+const WITH_END = [...ELEMENTS, "body", "details", "html", "summary"];
 
-/** Returns a function that recognises the tags of a message at the beginning of a text. */
-function createTagCheck(message: string): (text: string) => boolean {
+/** Returns a pattern for the tags of a message, but not for those that people write about. */
+function createTagPattern(message: string): RegExp {
   const tags = new Set(message.toLowerCase().match(/<\/?[a-z][a-z\d]*/g));
-  const closed = new Set(WITH_END.filter((name) => tags.has(`<${name}`) && tags.has(`</${name}`)));
-  const isPage = closed.size > 0 || /^\s*<p\b.*<p\b/is.test(message);
-  return (text) => {
-    const name = readTagName(text);
-    return closed.has(name) || WITHOUT_END.test(name) || (isPage && END_OPTIONAL.test(name));
-  };
+  const closed = WITH_END.filter((name) => tags.has(`<${name}`) && tags.has(`</${name}`));
+  const names = ["br", "hr", ...closed].join("|");
+  return new RegExp(`^ *<(?:/?(?:${names})\\b|img\\s+[\\w-]+=)`, "i");
 }
 
+/**
+ * Matches a mark that isn't emphasis, after the character before it: "20*30*40 cm",
+ * "x**2 + y**2", "*.doc;*.xls", "src/**", "__init__".
+ */
+const NO_EMPHASIS =
+  /^(?:[\w)*\\/][*_](?![*_])[!-~]|\w\*\*\d|.\*[!%&),./:;=>?\]|}]|.\*\*\/|.__?[a-z]+__)/s;
 /** Captures the label of an address that is written apart from its link. */
-const DEFINITION = /^ {0,3}(\[[^\]]+\]):\s*\S*[:/]/;
-const LANGUAGE = /^[\w+#.-]*(?::\S+)?$/;
+const DEFINITION = /^ {0,3}(\[[^\][]+\]): *<?https?:/;
 
 /** For the parser, undefined means text, and false means that the usual rules apply. */
 const asText = (condition: boolean): undefined | false => (condition ? undefined : false);
 
 function createRules(message: string): MarkedExtension {
-  const isTag = createTagCheck(message);
+  const tag = createTagPattern(message);
   const labels = new Set(message.toLowerCase().match(/\[[^\][]+\](?!:)/g));
+  // "C:\Users\_new" or "{\"a\":1}". Markdown only needs a backslash before its own signs.
+  const hasBackslashes = /\\(?:[a-z\d"'/|]|_\()/i.test(message);
   return {
     // Each gets the rest of the message.
     tokenizer: {
       // "How do I add a <title> to List<String>?"
-      html: (rest) => asText(!isTag(rest)),
-      tag: (rest) => asText(!isTag(rest)),
+      html: (rest) => asText(!tag.test(rest)),
+      tag: (rest) => asText(!tag.test(rest)),
+      // "Mia <mia@a.de>" or "vector<std::string>"
+      autolink: (rest) => asText(!/^<https?:/.test(rest)),
       // "9:00~12:00, 13:00~17:00"
       del: (rest) => asText(!rest.startsWith("~~")),
-      // "20*30*40 cm"
-      emStrong: (rest, _, previous = "") => asText(/^\*\w/.test(rest) && /\w/.test(previous)),
-      // "\\server\folder"
-      escape: (rest) => asText(/^\\\\[\w.-]+\\\w/.test(rest)),
+      emStrong: (rest, _, previous) =>
+        asText(NO_EMPHASIS.test((previous || " ") + rest.slice(0, 20))),
+      escape: () => asText(hasBackslashes),
+      // A command that continues on the next line
+      br: (rest) => asText(rest.startsWith("\\")),
       // "handlers[key](event)": there is no sign of an address
       link: (rest) => asText(/^!?\[[^\][]*\]\([^\s()<:/@#!|]*\)/.test(rest)),
       // "[Anna]: yes", or "[Notes]: https://a.b" without a link such as "[Notes]"
       def: (rest) => asText(!labels.has(DEFINITION.exec(rest)?.[1]?.toLowerCase() ?? "")),
       // "2027. A good year": there is no room for long numbers beside a list
       list: (rest) => asText(/^ {0,3}\d{3}/.test(rest)),
+      // ">5 years"
+      blockquote: (rest) => asText(/^ {0,3}>[=\d]/.test(rest)),
     },
     renderer: {
-      // "15. March or\n18. March"
-      listitem({ raw, tokens }) {
-        const number = Number.parseInt(raw, 10);
-        return number > 1 && `<li value="${number}">${this.parser.parse(tokens)}</li>\n`;
+      // "15. March or\n18. March". Who begins each line with "1." wants them counted.
+      list({ ordered, items }) {
+        const numbers = items.map(({ raw }) => Number.parseInt(raw, 10));
+        if (!ordered || (numbers[0] === 1 && numbers[1] === 1)) return false;
+        const rows = items.map(
+          ({ tokens }, row) => `<li value="${numbers[row]}">${this.parser.parse(tokens)}</li>\n`,
+        );
+        return `<ol>\n${rows.join("")}</ol>\n`;
       },
-      // "```a = 1"
-      code(token) {
-        if (!LANGUAGE.test(token.lang ?? "")) {
-          const [, firstLine = ""] = /[`~]+(.*)/.exec(token.raw) ?? [];
-          token.text = `${firstLine}\n${token.text}`.trimEnd();
-          token.lang = "";
-        }
-        return false;
+      // "Thanks\n--\nMia"
+      heading({ raw, tokens }) {
+        const [, line] = /\n *(--?|==?)\s*$/.exec(raw) ?? [];
+        return line ? `<p>${this.parser.parseInline(tokens)}<br>${line}</p>\n` : false;
       },
     },
   };
 }
 
-/** "b = 2```": the mark needs a line of its own, with the same indentation or quotation marks. */
-const MARK_BEHIND_WORDS = /^([ \t>]*)(?![ \t>])([^`\n]*[^`\s])```$/gm;
+/**
+ * Marks of code beside words, as in "```a = 1" and "b = 2```". They need lines of their own, with
+ * the same indentation or quotation marks. The first can be followed by a language and a file name.
+ */
+const MARK_BEFORE_WORDS = /^([ \t>]*)```(?! *(?:[\w+#.-]*:\S.*|[\w+#.-]+ *)?$)([^`\n]+)$/gm;
+const MARK_BEHIND_WORDS = /^([ \t>]*)(?![ \t>]|(?:[*+-]|\d+\.) *```)([^`\n]*[^`\s]) *```$/gm;
 
 export function parseMessage(message: string): string {
   // "+" would be an empty list.
   if (!/[\p{L}\p{N}]/u.test(message)) return `<p>${escapeHTML(message)}</p>\n`;
-  const text = message.replace(MARK_BEHIND_WORDS, "$1$2\n$1```");
-  return parseWith(text, createRules(text));
+  const text = message
+    .replace(MARK_BEFORE_WORDS, "$1```\n$1$2")
+    .replace(MARK_BEHIND_WORDS, "$1$2\n$1```");
+  return parse(text, createRules(text));
 }

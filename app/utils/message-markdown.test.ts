@@ -21,7 +21,6 @@ test.each([
   "\\\\server\\_folder\\*.doc",
   "grep a\\|b \\\n-r c",
   "[Anna]: yes\n[Tom]: no\nThanks [Anna]",
-  "2027. A good year",
   ">5 years",
   "Thanks\n--",
   "+",
@@ -53,11 +52,11 @@ test.each([
 });
 
 test.each([
-  ["1. May or\n8. May", [1, 8]],
-  ["3. Tom\n2. Mia\n1. Ann", [3, 2, 1]],
+  ["15. March or\n18. March", ["15.", "18."]],
+  ["3) Tom\n2) Mia\n1) Ann", ["3)", "2)", "1)"]],
 ])("a list keeps the numbers that were typed: %j", (text, numbers) => {
-  const shown = parseMessage(text).matchAll(/<li value="(\d+)">/g);
-  expect(Array.from(shown, ([, number]) => Number(number))).toEqual(numbers);
+  const shown = parseMessage(text).matchAll(/<span>(\d+.) </g);
+  expect(Array.from(shown, ([, number]) => number)).toEqual(numbers);
 });
 
 test("a long message of unclosed brackets doesn't block the window", () => {

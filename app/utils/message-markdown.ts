@@ -2,7 +2,7 @@
  * Renders the Markdown of messages. Much that people type only looks like Markdown, which would
  * take words or signs away from it. Such text is shown as it was typed.
  */
-import type { MarkedExtension } from "marked";
+import type { MarkedExtension, Token } from "marked";
 import { escapeHTML } from "./html-helper";
 import { parse } from "./markdown";
 import { ELEMENTS } from "./parse-html";
@@ -53,20 +53,18 @@ function createRules(message: string): MarkedExtension {
       link: (rest) => asText(/^!?\[[^\][]*\]\([^\s()<:/@#!|]*\)/.test(rest)),
       // "[Anna]: yes", or "[Notes]: https://a.b" without a link such as "[Notes]"
       def: (rest) => asText(!labels.has(DEFINITION.exec(rest)?.[1]?.toLowerCase() ?? "")),
-      // "2027. A good year": there is no room for long numbers beside a list
-      list: (rest) => asText(/^ {0,3}\d{3}/.test(rest)),
       // ">5 years"
       blockquote: (rest) => asText(/^ {0,3}>[=\d]/.test(rest)),
     },
     renderer: {
-      // "15. March or\n18. March". Who begins each line with "1." wants them counted.
+      // "15. March or\n18. March": numbers that aren't text wouldn't be copied. Who begins each line
+      // with "1." wants them counted.
       list({ ordered, items }) {
-        const numbers = items.map(({ raw }) => Number.parseInt(raw, 10));
-        if (!ordered || (numbers[0] === 1 && numbers[1] === 1)) return false;
-        const rows = items.map(
-          ({ tokens }, row) => `<li value="${numbers[row]}">${this.parser.parse(tokens)}</li>\n`,
-        );
-        return `<ol>\n${rows.join("")}</ol>\n`;
+        const numbers = items.map(({ raw }) => /\d+./.exec(raw)?.[0]);
+        if (!ordered || (numbers[0] === "1." && numbers[1] === "1.")) return false;
+        const write = (tokens: Token[], row: number): string =>
+          `<div class="numbered"><span>${numbers[row]} </span>${this.parser.parse(tokens)}</div>\n`;
+        return items.map(({ tokens }, row) => write(tokens, row)).join("");
       },
       // "Thanks\n--\nMia"
       heading({ raw, tokens }) {

@@ -26,7 +26,7 @@ export const ELEMENTS = [
 ];
 /** Also data attributes. */
 export const ATTRIBUTES =
-  "align alt checked class color colspan disabled height href rowspan src start style title type valign value width";
+  "align alt checked class color colspan disabled height href rowspan src start style title type valign width";
 
 /** Web pages are described in the additional ones. */
 const KNOWN = new Set([...ELEMENTS, "link", "meta", "title"]);
@@ -92,17 +92,6 @@ export function rewriteHTML(foreign: string, maxTags = Number.POSITIVE_INFINITY)
 const parse = (html: string): Document => new DOMParser().parseFromString(html, "text/html");
 
 export const parseHTML = (html: string): Document => parse(rewriteHTML(html));
-
-/** Makes the numbers of lists part of the text, which otherwise has none. */
-export function writeListNumbers(page: ParentNode): void {
-  for (const list of page.querySelectorAll("ol")) {
-    let number = list.start;
-    for (const item of list.querySelectorAll<HTMLLIElement>(":scope > li")) {
-      number = item.value || number;
-      item.prepend(`${number++}. `);
-    }
-  }
-}
 
 /** Parses the beginning of a web page or feed, for reading its metadata. */
 export const parseBeginning = (page: string): Document =>

@@ -16,7 +16,7 @@ import { cutText } from "@/utils/cut-text";
 import { escapeHTML, linkify } from "@/utils/html-helper";
 import { ListenerSet } from "@/utils/listener-set";
 import { parseMessage } from "@/utils/message-markdown";
-import { hasTooManyTags, parseHTML, writeListNumbers } from "@/utils/parse-html";
+import { hasTooManyTags, parseHTML } from "@/utils/parse-html";
 import {
   escapeRegExp,
   limitStringLength,
@@ -108,7 +108,6 @@ function readText(html: string): string {
     picture.replaceWith(picture.getAttribute("alt") ?? "");
   }
   for (const line of body.querySelectorAll("br")) line.replaceWith(" ");
-  writeListNumbers(body);
   return (body.textContent ?? "").trim().replace(/[\r\n]/g, " ");
 }
 

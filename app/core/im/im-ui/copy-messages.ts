@@ -10,7 +10,7 @@ import {
 import { readNotificationText } from "@/core/im/chat-message/notification-text";
 import { getChatMessageSummaryText, renderChatMessageContent } from "@/core/im/chat-message-helper";
 import { escapeAttribute, escapeHTML } from "@/utils/html-helper";
-import { parseHTML, writeListNumbers } from "@/utils/parse-html";
+import { parseHTML } from "@/utils/parse-html";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 import { copyRich } from "./menu-helper";
 
@@ -32,7 +32,6 @@ function layOutTables(body: HTMLElement): void {
 function readText(html: string): string {
   const { body } = parseHTML(html);
   layOutTables(body);
-  writeListNumbers(body);
   for (const image of body.querySelectorAll("img")) image.replaceWith(image.alt);
   for (const lineBreak of body.querySelectorAll("br")) lineBreak.replaceWith("\n");
   return (body.textContent ?? "").trimEnd().replace(/^\s*\n/, "");

@@ -246,7 +246,7 @@ test.each<[string, RawValues, object]>([
   [
     "a list is copied with its numbers",
     { contentType: CONTENT_TYPES.text, content: "3. a\n5. b" },
-    { text: "3. a\n5. b", html: expect.stringContaining('<li value="5">b</li>') },
+    { text: "3. a\n5. b", html: expect.stringContaining("<span>5. </span>b") },
   ],
   [
     "a file is copied as its name",

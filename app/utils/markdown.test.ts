@@ -30,9 +30,14 @@ test("a tag without its end doesn't hide the rest of a file", () => {
   expect(parse("the <title> of <x-y>")).toBe("<p>the &lt;title> of <x-y></p>\n");
 });
 
-test.each(["，谢谢", "をご覧ください", '","b":1}'])("a link ends before %s", (rest) => {
+test.each([
+  ["，谢谢", "，谢谢"],
+  ["这个**重要**", "这个<strong>重要</strong>"],
+  ["をご覧ください", "をご覧ください"],
+  ['","b":1}', "&quot;,&quot;b&quot;:1}"],
+])("a link ends before %s", (rest, html) => {
   const link = '<a href="https://a.b/c">https://a.b/c</a>';
-  expect(parse(`https://a.b/c${rest}`)).toBe(`<p>${link}${rest}</p>\n`);
+  expect(parse(`https://a.b/c${rest}`)).toBe(`<p>${link}${html}</p>\n`);
   expect(parse("https://a.b/é")).toBe('<p><a href="https://a.b/%C3%A9">https://a.b/é</a></p>\n');
 });
 

@@ -4,7 +4,7 @@
  */
 import { type Links, Marked, type MarkedExtension, Tokenizer, type Tokens } from "marked";
 import { getCopyCodeHint } from "./copy-code-hint";
-import { escapeAttribute, escapeHTML, linkify } from "./html-helper";
+import { escapeAttribute, escapeHTML } from "./html-helper";
 
 /** The copy command copies the element after the button, so the code must follow it. */
 function renderCode(code: string, infoText = ""): string {
@@ -21,8 +21,7 @@ function renderCode(code: string, infoText = ""): string {
 }
 
 /** For Markdown, only a space ends an address. Quotes and Chinese words can follow it, too. */
-const renderLink = ({ raw, text }: Tokens.Link): string | false =>
-  raw === text && /["\u2000-\uffff]/.test(text) && linkify(escapeHTML(text));
+const ADDRESS_END = /["\u2000-\u4dff\u9fa6-\uffff]|(?<=[a-z\d])[\u4e00-\u9fa5]/i;
 
 /** Tags of elements that would hide the text behind them. */
 const HIDING = /<(?=\/?(?:iframe|noembed|noframes|plaintext|script|style|textarea|title|xmp)\b)/gi;
@@ -111,6 +110,14 @@ class LimitedTokenizer extends Tokenizer {
     return { type: "strong", raw: source.slice(0, length), text, tokens };
   }
 
+  override url(source: string) {
+    const token = super.url(source);
+    const end = token?.raw.search(ADDRESS_END) ?? -1;
+    if (!token || end < 0 || this.searchable < 0) return token;
+    this.searchable -= token.raw.length;
+    return super.url(source.slice(0, end));
+  }
+
   override del(source: string, maskedSource: string, previous?: string) {
     if (!source.startsWith("~")) return undefined;
     return this.search(source, () => super.del(source, maskedSource, previous));
@@ -152,7 +159,6 @@ export function parse(text: string, changes: MarkedExtension = {}): string {
     renderer: {
       code: ({ text, lang }) => renderCode(text, lang),
       html: ({ text }) => text.replace(HIDING, "&lt;"),
-      link: renderLink,
     },
   }).setOptions({ tokenizer: new LimitedTokenizer(text) });
   try {

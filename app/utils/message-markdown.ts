@@ -2,7 +2,7 @@
  * Renders the Markdown of messages. Much that people type only looks like Markdown, which would
  * take words or signs away from it. Such text is shown as it was typed.
  */
-import type { MarkedExtension, Token } from "marked";
+import type { MarkedExtension } from "marked";
 import { escapeHTML } from "./html-helper";
 import { parse } from "./markdown";
 import { ELEMENTS } from "./parse-html";
@@ -57,14 +57,14 @@ function createRules(message: string): MarkedExtension {
       blockquote: (rest) => asText(/^ {0,3}>[=\d]/.test(rest)),
     },
     renderer: {
-      // "15. March or\n18. March": numbers that aren't text wouldn't be copied. Who begins each line
-      // with "1." wants them counted.
+      // "15. March or\n18. March": numbers that aren't text could change, and wouldn't be copied
       list({ ordered, items }) {
-        const numbers = items.map(({ raw }) => /\d+./.exec(raw)?.[0]);
-        if (!ordered || (numbers[0] === "1." && numbers[1] === "1.")) return false;
-        const write = (tokens: Token[], row: number): string =>
-          `<div class="numbered"><span>${numbers[row]} </span>${this.parser.parse(tokens)}</div>\n`;
-        return items.map(({ tokens }, row) => write(tokens, row)).join("");
+        if (!ordered) return false;
+        const rows = items.map(({ raw, tokens }) => {
+          const number = /\d+./.exec(raw)?.[0];
+          return `<div class="numbered"><span>${number} </span>${this.parser.parse(tokens)}</div>\n`;
+        });
+        return rows.join("");
       },
       // "Thanks\n--\nMia"
       heading({ raw, tokens }) {

@@ -20,8 +20,9 @@ function renderCode(code: string, infoText = ""): string {
   ].join("");
 }
 
-/** For Markdown, only a space ends an address. Quotes and Chinese words can follow it, too. */
-const ADDRESS_END = /["\u2000-\u4dff\u9fa6-\uffff]|(?<=[a-z\d])[\u4e00-\u9fa5]/i;
+/** Matches an address before a quote or a Chinese word. For Markdown, only a space ends it. */
+const ADDRESS =
+  /^(?:https?:\/\/|www\.)(?:[^\s<"\u2000-\uffff]|(?<![a-z\d])[\u4e00-\u9fa5]){1,2000}(?=["\u2000-\u4dff\u9fa6-\uffff]|(?<=[a-z\d])[\u4e00-\u9fa5])/i;
 
 /** Tags of elements that would hide the text behind them. */
 const HIDING = /<(?=\/?(?:iframe|noembed|noframes|plaintext|script|style|textarea|title|xmp)\b)/gi;
@@ -58,7 +59,7 @@ function isTooLarge(table: string): boolean {
 }
 
 /** Matches bold text in Chinese or Japanese. */
-const BOLD = /^\*\*(?=[^*\n]*[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}])(?!\s)[^*\n]+(?<!\s)\*\*(?!\*)/u;
+const BOLD = /^\*\*(?=[^*\n]*[\u3040-\u9fff])(?!\s)[^*\n]+(?<!\s)\*\*(?!\*)/;
 
 /** Treats syntax beyond the limits as text. */
 class LimitedTokenizer extends Tokenizer {
@@ -110,12 +111,10 @@ class LimitedTokenizer extends Tokenizer {
     return { type: "strong", raw: source.slice(0, length), text, tokens };
   }
 
-  override url(source: string) {
-    const token = super.url(source);
-    const end = token?.raw.search(ADDRESS_END) ?? -1;
-    if (!token || end < 0 || this.searchable < 0) return token;
-    this.searchable -= token.raw.length;
-    return super.url(source.slice(0, end));
+  /** Also reads addresses without "<". An own `url` would make the parser slow for other texts. */
+  override autolink(source: string) {
+    const [address] = (!this.lexer.state.inLink && ADDRESS.exec(source)) || [];
+    return address ? super.url(address) : super.autolink(source);
   }
 
   override del(source: string, maskedSource: string, previous?: string) {

@@ -41,7 +41,7 @@ function createRules(message: string): MarkedExtension {
       html: (rest) => asText(!tag.test(rest)),
       tag: (rest) => asText(!tag.test(rest)),
       // "Mia <mia@a.de>" or "vector<std::string>"
-      autolink: (rest) => asText(!/^<https?:/.test(rest)),
+      autolink: (rest) => asText(/^<(?!https?:)/.test(rest)),
       // "9:00~12:00, 13:00~17:00"
       del: (rest) => asText(!rest.startsWith("~~")),
       emStrong: (rest, _, previous) =>

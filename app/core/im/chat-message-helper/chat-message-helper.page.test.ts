@@ -3,7 +3,10 @@ import { beforeAll, expect, test } from "vitest";
 import { loadEmoji } from "@/components/emoji";
 import config from "@/config";
 import { ChatMessage } from "@/core/im/chat-message";
-import { normalizeMarkdownMentions } from "@/core/im/im-server/message-builders";
+import {
+  createTextOrUrlMessage,
+  normalizeMarkdownMentions,
+} from "@/core/im/im-server/message-builders";
 import { lang, loadLanguage } from "@/core/lang";
 import { membersStore } from "@/core/members/members-store";
 import { createUser, setCurrentUser } from "@/core/profile";
@@ -35,6 +38,11 @@ test("mentions in code aren't converted", () => {
   );
   expect(normalizeMarkdownMentions("@Ann ``` @Ann")).toBe(`${link} \`\`\` @Ann`);
   expect(normalizeMarkdownMentions("@Ann `@Ann` `@Ann")).toBe(`${link} \`@Ann\` \`${link}`);
+});
+
+test("an address is sent as a card, but not with Chinese words behind it", () => {
+  const kindOf = (text: string) => createTextOrUrlMessage(text, { gid: "g" }, false).contentType;
+  expect(["https://a.b/c?d=1&e=中", "https://a.b/c看下"].map(kindOf)).toEqual(["object", "plain"]);
 });
 
 const render = (contentType: string, content: string): string =>

@@ -6,7 +6,7 @@ import { ChatMessage, CONTENT_TYPES, OBJECT_TYPES, TYPES } from "@/core/im/chat-
 import type { CodeContent } from "@/core/im/chat-message/contents";
 import { normalizeMentionsInMessage } from "@/core/im/chat-message-helper";
 import { getAllUserConfig, getCurrentUserID } from "@/core/profile";
-import { isWebUrl } from "@/utils/html-helper";
+import { isWebUrl, linkify } from "@/utils/html-helper";
 
 /** The chat for which the message is created. */
 export type Target = Pick<Chat, "gid">;
@@ -55,7 +55,8 @@ export function createTextOrUrlMessage(
   markdown: boolean | null = null,
 ): ChatMessage {
   const address = text.trim();
-  return isWebUrl(address)
+  // In "https://a.b/c看下", Chinese words follow the address.
+  return isWebUrl(address) && linkify(address).endsWith(`>${address}</a>`)
     ? createUrlChatMessage(address, chat)
     : createTextChatMessage(text, chat, markdown);
 }

@@ -53,6 +53,7 @@ test.each([
 
 test.each([
   ["1. March or\n1. May", ["1.", "1."]],
+  ["1. a\n1. b\n1. c", ["1.", "2.", "3."]],
   ["3) Tom\n2) Mia\n1) Ann", ["3)", "2)", "1)"]],
 ])("a list keeps the numbers that were typed: %j", (text, numbers) => {
   const shown = parseMessage(text).matchAll(/<span>(\d+.) </g);

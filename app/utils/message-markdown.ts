@@ -60,8 +60,10 @@ function createRules(message: string): MarkedExtension {
       // "15. March or\n18. March": numbers that aren't text could change, and wouldn't be copied
       list({ ordered, items }) {
         if (!ordered) return false;
-        const rows = items.map(({ raw, tokens }) => {
-          const number = /\d+./.exec(raw)?.[0];
+        // Who begins each of several lines with "1." wants them counted.
+        const isCounted = items.length > 2 && items.every(({ raw }) => /^\s*1\./.test(raw));
+        const rows = items.map(({ raw, tokens }, row) => {
+          const number = isCounted ? `${row + 1}.` : /\d+./.exec(raw)?.[0];
           return `<div class="numbered"><span>${number} </span>${this.parser.parse(tokens)}</div>\n`;
         });
         return rows.join("");

@@ -96,9 +96,9 @@ test("the menu contains items for the link under the pointer, and a copy item fo
   expect(items({ linkTarget: true })).toBe("copy-selected-text open-link copy-link divider a");
   expect(items({ copySelect: true, selectedText: "x" })).toBe("a divider copy-selected-text");
   const [copy] = getMenuItemsForContext("m", {
-    options: { copySelect: "first", selectedText: "1234\n\n678901234567890\n1234567890" },
+    options: { copySelect: "first", selectedText: "123456789012345678901234567890" },
   });
-  expect(copy?.label).toBe(lang.format("menu.copy.select", "1234 678901234567890..."));
+  expect(copy?.label).toBe(lang.format("menu.copy.select", "12345678901234567890..."));
 });
 
 test("a menu opens at the event, has the menu's name as a class, and is never empty", () => {

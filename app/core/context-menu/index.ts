@@ -213,7 +213,8 @@ function copySelection(context: MenuContext): void {
 function copySelectionItem(context: MenuContext): ContextMenuItem | undefined {
   const text = (context.options?.selectedText ?? selectedText(context)).trim();
   if (!text) return;
-  const shown = limitStringLength(text.replace(/\s+/g, " "), MAX_SHOWN_SELECTION, "...");
+  const [line = ""] = text.split(/\r?\n/);
+  const shown = limitStringLength(line, MAX_SHOWN_SELECTION, "...");
   return {
     id: COPY_SELECTED,
     label: lang.format("menu.copy.select", shown),

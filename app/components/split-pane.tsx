@@ -39,12 +39,6 @@ const KEY_STEP = 10;
 const isEmpty = (pane: ReactNode): boolean =>
   pane === null || pane === undefined || pane === "" || typeof pane === "boolean";
 
-/** A field that has the focus would lose its caret, and with it what is typed next. */
-function clearSelection(): void {
-  const isTyping = document.activeElement?.matches("input, textarea, [contenteditable=true]");
-  if (!isTyping) window.getSelection()?.removeAllRanges();
-}
-
 /** Two panes with a separator that can be dragged or moved with the arrow keys. */
 export default function SplitPane({
   children,
@@ -92,7 +86,9 @@ export default function SplitPane({
   const startDrag = (event: MouseEvent<HTMLElement>): void => {
     if (event.button !== 0) return;
     event.preventDefault(); // keeps the focus
-    clearSelection();
+    const selection = window.getSelection();
+    // The caret stays, because typed text would be lost without it.
+    if (!selection?.isCollapsed) selection?.collapseToEnd();
     drag.current = { size: measure(event.currentTarget), at: placeOf(event) };
     setDragged(true);
   };

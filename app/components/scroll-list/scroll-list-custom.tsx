@@ -63,7 +63,8 @@ const OWN_KEYS = new Set(["Space", "ArrowUp", "ArrowDown"]);
 
 /** Whether a key applies to the list, rather than to a focused control inside it. */
 function isForList({ target, currentTarget, code }: KeyboardEvent<HTMLElement>): boolean {
-  if (target === currentTarget) return true;
+  // The caller may have moved the focus to the element that the key is for.
+  if (target === currentTarget) return document.activeElement === target;
   // React also reports events of menus and popovers, which are elsewhere in the document.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
   return !OWN_KEYS.has(code) && !scrollsItself(target) && !target.closest(TEXT_FIELDS);
@@ -136,10 +137,7 @@ export default function ScrollListCustom({
   );
 
   const handleKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
-    const { activeElement } = document;
     onKeyDown?.(event);
-    // The caller has moved the focus to the element that the key is for.
-    if (document.activeElement !== activeElement) return;
     const { code, ctrlKey, altKey, metaKey } = event;
     if (!useHotkey || !isScrollKey(code) || ctrlKey || altKey || metaKey) return;
     if (event.defaultPrevented || isComposing(event) || !isForList(event)) return;

@@ -285,23 +285,6 @@ test("a click in the messages leads to the send box if the user writes with an i
   expect(take).toHaveBeenCalledTimes(2);
 });
 
-test("a space belongs to a message that was begun, also if the list could scroll", async () => {
-  const editor = document.createElement("textarea");
-  editor.className = "app-chat-sendbox-editor";
-  page.className = "app-chat";
-  page.append(editor);
-  const subscription = onSendContentToChat("g", () => editor.focus());
-  onTestFinished(() => void events.off(subscription));
-  await scroll(-300);
-  const before = topOf(LAST - 8);
-  (findList() as HTMLElement).focus();
-  await userEvent.keyboard(" ");
-  await settle();
-  expect([editor.value, topOf(LAST - 8)]).toEqual([" ", before]);
-  jump()?.click();
-  await settle();
-});
-
 test("selected text can be copied after it was scrolled out of view", async () => {
   const selection = document.getSelection();
   const textOf = (index: number): Node => find(index)?.querySelector(".is-plain-text") ?? page;

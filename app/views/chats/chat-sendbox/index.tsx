@@ -90,7 +90,8 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
     const { current: editor } = editorRef;
     if (!payload || !editor) return;
     if (payload.clear) editor.clearContent();
-    await insertPushed(editor, payload);
+    // Without content, the focus moves at once, because a pressed key can be waiting for it.
+    if (payload.content) await insertPushed(editor, payload);
     editor.focus();
     if (payload.send) await send(true);
   });

@@ -13,9 +13,9 @@ const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
 /** The picture of a message that consists of one. Its menu offers to view and save it. */
 const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-content-image";
 const OWN_KEYS = "input, textarea, select, video, audio";
-const LIST = ".scroll-list, .scroll-list-classic-container";
+/** What has the focus after a click in the messages. */
+const CLICKED = ".scroll-list, .scroll-list-classic-container, a[href]";
 const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";
-const BEGUN_MESSAGE = ".app-chat-sendbox-editor:not(.show-placeholder)";
 
 /** Makes a message the only tab stop of the list. */
 function makeTabStop(flow: Element, bubble: HTMLElement): void {
@@ -118,7 +118,7 @@ export function isForSendBox(event: ReactKeyboardEvent<HTMLElement>): boolean {
   if (event.defaultPrevented || altKey || target.matches(OWN_KEYS)) return false;
   if (ctrlKey || metaKey) return key.toLowerCase() === "v";
   if (key !== " ") return key.length === 1;
-  return target.matches(LIST) && Boolean(target.closest(".app-chat")?.querySelector(BEGUN_MESSAGE));
+  return target.matches(CLICKED) && !target.closest(".app-chat")?.querySelector(EMPTY_SEND_BOX);
 }
 
 /**
@@ -130,11 +130,11 @@ export function leadsToSendBox(event: MouseEvent<HTMLElement> | FocusEvent<HTMLE
   const { type, currentTarget, nativeEvent } = event;
   const isTouch = "pointerType" in nativeEvent && nativeEvent.pointerType === "touch";
   // A pressed button may begin a selection. Its click follows.
-  const isEarly = type === "focus" && (isKeyboardInUse() || currentTarget.matches(":active"));
-  const isOnList = document.activeElement?.matches(LIST) ?? false;
-  // Links and buttons keep the focus, and selected text can still be copied.
-  const isPlain = isOnList && getSelection()?.isCollapsed !== false;
-  return isInputMethodInUse() && !isTouch && !isEarly && isPlain;
+  const isEarly = type === "focus" && currentTarget.matches(":active");
+  const isClicked = !isKeyboardInUse() && document.activeElement?.matches(CLICKED) === true;
+  // Selected text can still be copied.
+  const isPlain = getSelection()?.isCollapsed !== false;
+  return isInputMethodInUse() && !isTouch && !isEarly && isClicked && isPlain;
 }
 
 /**

@@ -200,6 +200,10 @@ test("after a click beside the messages, typing goes on in the send box", async 
   // The middle is beside the buttons.
   await userEvent.click(find(".app-chat-sendbox-toolbar") ?? stage);
   expect(kept()).toEqual(before);
+  // As after a search.
+  (document.activeElement as HTMLElement).blur();
+  await userEvent.click(find(".app-chat-sendbox-toolbar") ?? stage);
+  expect(kept()).toEqual(before);
   // The browser only drags a link if its press isn't cancelled.
   const link = document.createElement("a");
   find(".app-message-list")?.append(link);
@@ -208,4 +212,22 @@ test("after a click beside the messages, typing goes on in the send box", async 
   // Without a caret, typed text would be lost.
   find(".Resizer")?.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }));
   expect(getSelection()?.rangeCount).toBe(1);
+});
+
+test("a space after a click in the messages belongs to a message that was begun, also if the list could scroll", async () => {
+  stage.style.height = "510px";
+  list({ gid: "open" });
+  const content = "line\n".repeat(90);
+  const message = { id: 7, gid: "m7", cgid: "open", user: 2, index: 7, contentType: "plain" };
+  chatMessagesStore.store([{ ...message, content, date: Date.now() }]);
+  await openRoute("chats", "recents", "open");
+  draw(<ChatView chatGid="open" />);
+  const editor = () => stage.querySelector("[contenteditable=true]");
+  await expect.poll(() => document.activeElement === editor()).toBe(true);
+  await userEvent.keyboard("half");
+  await userEvent.click(stage.querySelector(".app-chat-messages") ?? stage);
+  await userEvent.keyboard("{PageUp}");
+  await expect.poll(() => stage.querySelector(".app-message-list-scroll-btn")).not.toBeNull();
+  await userEvent.keyboard(" done");
+  expect(editor()?.textContent).toBe("half done");
 });

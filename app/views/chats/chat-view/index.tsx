@@ -17,6 +17,7 @@ import config from "@/config";
 import type { Chat } from "@/core/im/chat";
 import { activeNextChatOnMenu } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { unsentWords } from "@/core/im/unsent-words";
 import { getLocalConfig } from "@/core/local-config";
 import { membersStore } from "@/core/members/members-store";
@@ -143,19 +144,21 @@ function releaseCaret(view: Element | null): void {
   if (selection?.anchorNode && view?.contains(selection.anchorNode)) selection.removeAllRanges();
 }
 
-/** Without the links in messages, because the browser couldn't drag them. */
-const CONTROLS =
-  "a:not(.app-message-list a), button, [role=button], [role=tab], .app-chat-header, .app-chat-sendbox-toolbar";
+const SEND_BOX = ".app-chat-sendbox-editor";
+const TEXT = "input, textarea, select, [contenteditable=true], .user-selectable";
 
 /**
- * After a click on a control, typing goes on in the send box. Otherwise the next words would be lost,
- * and a space would press the control again.
+ * After a click on anything but text, typing goes on in the send box. Otherwise the next words would
+ * be lost, and a space would press a button again.
  */
-function leaveFocus(event: MouseEvent): void {
+function keepWriting(event: MouseEvent): void {
   const { target, currentTarget } = event;
-  const control = target instanceof Element ? target.closest(CONTROLS) : null;
   // React also reports events of dialogs, which are elsewhere in the document.
-  if (control && currentTarget.contains(control)) event.preventDefault();
+  if (!(target instanceof Element) || !currentTarget.contains(target)) return;
+  if (target.closest(`button, [role=button], .avatar, ${TEXT}`)?.matches(TEXT)) return;
+  event.preventDefault();
+  // The focus may be in a search field.
+  if (!document.activeElement?.matches(SEND_BOX)) sendContentToChat("");
 }
 
 /** View of one chat. Hidden chats keep their state and are still updated. */
@@ -209,9 +212,9 @@ function ChatView({
     </>
   );
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus in the send box
     <div
-      onMouseDown={leaveFocus}
+      onMouseDown={keepWriting}
       {...rest}
       ref={view}
       id={`chat-view-${chatGid.replace("&", "_")}`}

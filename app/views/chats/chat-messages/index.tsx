@@ -14,7 +14,7 @@ import { classes, scrollIntoView } from "@/utils/html-helper";
 import { countText } from "@/views/chats/chat-avatar";
 import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import MessageList from "@/views/chats/message-list";
-import { isForSendBox, leadsToSendBox } from "@/views/chats/message-list/message-keys";
+import { leadsToSendBox } from "@/views/chats/message-list/message-keys";
 import useChat from "@/views/chats/use-chat";
 import useChatMessagesList from "@/views/chats/use-chat/use-chat-messages-list";
 import useLang from "@/views/common/use-lang";
@@ -174,7 +174,6 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       stickyToBottom={!isReversed}
       onScroll={handleScroll}
       // After a click in the messages, the user can continue writing.
-      onKeyDown={(event) => isForSendBox(event) && sendContentToChat("", { cgid: gid })}
       onClick={(event) => leadsToSendBox(event) && sendContentToChat("", { cgid: gid })}
       onFocus={(event) => leadsToSendBox(event) && sendContentToChat("", { cgid: gid })}
       onMouseDown={(event) => event.shiftKey && forgetOtherSelection(event.currentTarget)}

@@ -15,6 +15,7 @@ import { boundsOf } from "@/utils/page-zoom";
 import {
   leadScrollKeysToMessages,
   leadTabToMessages,
+  leadTextToSendBox,
 } from "@/views/chats/message-list/message-keys";
 import {
   findRow,
@@ -244,14 +245,16 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
     const releaseSelection = holdSelection(element);
     const releaseTab = leadTabToMessages(element, listElement);
     const releaseScrollKeys = leadScrollKeysToMessages(listElement, scroller);
+    const releaseText = leadTextToSendBox(listElement, gid);
     return () => {
       releaseSelection();
       releaseTab();
       releaseScrollKeys();
+      releaseText();
       sizes.disconnect();
       listElement.removeEventListener("scrolllist", seek);
     };
-  }, [showDay, fill, goBack, remember]);
+  }, [gid, showDay, fill, goBack, remember]);
 
   const takeFlow = useCallback((element: HTMLDivElement | null): void => {
     flow.current = element;

@@ -214,7 +214,7 @@ test("after a click beside the messages, typing goes on in the send box", async 
   expect(getSelection()?.rangeCount).toBe(1);
 });
 
-test("a space after a click in the messages belongs to a message that was begun, also if the list could scroll", async () => {
+test("what is typed after a click on text belongs to the message that was begun, also a space that could scroll the list", async () => {
   stage.style.height = "510px";
   list({ gid: "open" });
   const content = "line\n".repeat(90);
@@ -230,4 +230,8 @@ test("a space after a click in the messages belongs to a message that was begun,
   await expect.poll(() => stage.querySelector(".app-message-list-scroll-btn")).not.toBeNull();
   await userEvent.keyboard(" done");
   expect(editor()?.textContent).toBe("half done");
+  // As after a click on a colleague's number in the sidebar.
+  (document.activeElement as HTMLElement).blur();
+  await userEvent.keyboard(" at last");
+  expect(editor()?.textContent).toBe("half done at last");
 });

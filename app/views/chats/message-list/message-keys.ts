@@ -3,6 +3,7 @@ import type { FocusEvent, MouseEvent, KeyboardEvent as ReactKeyboardEvent, RefOb
 import { isComposing, isInputMethodInUse, isKeyboardInUse } from "@/components/keys";
 import type { ScrollListHandle } from "@/components/scroll-list";
 import { isScrollKey, positionAfterKey } from "@/components/scroll-list/scroll-info";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { scrollIntoView } from "@/utils/html-helper";
 import { boundsOf } from "@/utils/page-zoom";
 import { ROWS, walkRows } from "./message-rows";
@@ -13,8 +14,8 @@ const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
 /** The picture of a message that consists of one. Its menu offers to view and save it. */
 const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-content-image";
 const OWN_KEYS = "input, textarea, select, video, audio";
-/** What has the focus after a click in the messages. */
-const CLICKED = ".scroll-list, .scroll-list-classic-container, a[href]";
+/** What can have the focus after a click on text. */
+const CLICKED = "body, .scroll-list, .scroll-list-classic-container, a[href]";
 const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";
 
 /** Makes a message the only tab stop of the list. */
@@ -108,17 +109,21 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
 }
 
 /**
- * Returns whether a key in the messages writes or pastes text, which belongs in the send box. Space
- * scrolls the list unless a message has been begun.
+ * Moves the focus to the send box when a key writes or pastes text while the messages or nothing has
+ * the focus, as after a click on text. Space scrolls the list unless a message has been begun. Returns
+ * a function that removes the listener.
  */
-export function isForSendBox(event: ReactKeyboardEvent<HTMLElement>): boolean {
-  const { target, currentTarget, key, altKey, ctrlKey, metaKey } = event;
-  // React also reports events of menus and popovers, which are elsewhere in the document.
-  if (!(target instanceof Element) || !currentTarget.contains(target)) return false;
-  if (event.defaultPrevented || altKey || target.matches(OWN_KEYS)) return false;
-  if (ctrlKey || metaKey) return key.toLowerCase() === "v";
-  if (key !== " ") return key.length === 1;
-  return target.matches(CLICKED) && !target.closest(".app-chat")?.querySelector(EMPTY_SEND_BOX);
+export function leadTextToSendBox(list: HTMLElement, cgid: string): () => void {
+  const lead = ({ target, key, altKey, ctrlKey, metaKey }: KeyboardEvent): void => {
+    const isText = ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1;
+    if (!isText || altKey || !(target instanceof Element) || list.clientHeight === 0) return;
+    if (target.matches(OWN_KEYS) || !(target === document.body || list.contains(target))) return;
+    const isBegun = !list.closest(".app-chat")?.querySelector(EMPTY_SEND_BOX);
+    if (key !== " " || (isBegun && target.matches(CLICKED))) sendContentToChat("", { cgid });
+  };
+  // Before the list scrolls.
+  window.addEventListener("keydown", lead, true);
+  return () => window.removeEventListener("keydown", lead, true);
 }
 
 /**

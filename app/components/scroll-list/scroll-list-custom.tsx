@@ -63,7 +63,7 @@ const OWN_KEYS = new Set(["Space", "ArrowUp", "ArrowDown"]);
 
 /** Whether a key applies to the list, rather than to a focused control inside it. */
 function isForList({ target, currentTarget, code }: KeyboardEvent<HTMLElement>): boolean {
-  // The caller may have moved the focus to the element that the key is for.
+  // The focus may have moved to the element that the key is for.
   if (target === currentTarget) return document.activeElement === target;
   // React also reports events of menus and popovers, which are elsewhere in the document.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return false;

@@ -242,15 +242,14 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
       remember(event.detail?.[1]);
     };
     listElement.addEventListener("scrolllist", seek);
-    const releaseSelection = holdSelection(element);
-    const releaseTab = leadTabToMessages(element, listElement);
-    const releaseScrollKeys = leadScrollKeysToMessages(listElement, scroller);
-    const releaseText = leadTextToSendBox(listElement, gid);
+    const releases = [
+      holdSelection(element),
+      leadTabToMessages(element, listElement),
+      leadScrollKeysToMessages(listElement, scroller),
+      leadTextToSendBox(listElement, gid),
+    ];
     return () => {
-      releaseSelection();
-      releaseTab();
-      releaseScrollKeys();
-      releaseText();
+      for (const release of releases) release();
       sizes.disconnect();
       listElement.removeEventListener("scrolllist", seek);
     };

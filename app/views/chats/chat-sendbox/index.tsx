@@ -90,8 +90,7 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
     const { current: editor } = editorRef;
     if (!payload || !editor) return;
     if (payload.clear) editor.clearContent();
-    // Without content, the focus moves at once, because a pressed key can be waiting for it.
-    if (payload.content) await insertPushed(editor, payload);
+    await insertPushed(editor, payload);
     editor.focus();
     if (payload.send) await send(true);
   });

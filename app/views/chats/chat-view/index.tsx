@@ -144,7 +144,6 @@ function releaseCaret(view: Element | null): void {
   if (selection?.anchorNode && view?.contains(selection.anchorNode)) selection.removeAllRanges();
 }
 
-const SEND_BOX = ".app-chat-sendbox-editor";
 const TEXT = "input, textarea, select, [contenteditable=true], .user-selectable";
 
 /**
@@ -158,7 +157,7 @@ function keepWriting(event: MouseEvent): void {
   if (target.closest(`button, [role=button], .avatar, ${TEXT}`)?.matches(TEXT)) return;
   event.preventDefault();
   // The focus may be in a search field.
-  if (!document.activeElement?.matches(SEND_BOX)) sendContentToChat("");
+  if (!document.activeElement?.matches(".app-chat-sendbox-editor")) sendContentToChat("");
 }
 
 /** View of one chat. Hidden chats keep their state and are still updated. */

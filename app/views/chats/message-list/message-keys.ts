@@ -121,7 +121,7 @@ export function leadTextToSendBox(list: HTMLElement, cgid: string): () => void {
     const isBegun = !list.closest(".app-chat")?.querySelector(EMPTY_SEND_BOX);
     if (key !== " " || (isBegun && target.matches(CLICKED))) sendContentToChat("", { cgid });
   };
-  // Before the list scrolls.
+  // Captures the key, because the list would scroll.
   window.addEventListener("keydown", lead, true);
   return () => window.removeEventListener("keydown", lead, true);
 }

@@ -89,7 +89,7 @@ test("a scheduled meeting can be changed and shared with two chats", async () =>
   await dialog().getByLabel("Duration").selectOption("1 hr");
   await confirm();
   await noDialog();
-  await expect.poll(() => card("Plan B").textContent()).toContain("( 1 hr )");
+  await expect.poll(() => card("Plan B").textContent()).toContain("(\u00a01\u00a0hr\u00a0)");
 
   await choose("Plan B", "Share");
   for (const name of ["Tom Becker", "Design"]) {

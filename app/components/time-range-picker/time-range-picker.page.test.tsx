@@ -59,5 +59,6 @@ test.each([
   [0, "(  )"],
 ])("%i minutes are displayed as %j", (minutes, text) => {
   const start = dayjs("2026-03-04 10:00");
-  expect(calculateDuration(start, start.add(minutes, "minute"))).toBe(text);
+  const unbroken = text.replaceAll(" ", "\u00a0");
+  expect(calculateDuration(start, start.add(minutes, "minute"))).toBe(unbroken);
 });

@@ -17,5 +17,5 @@ test.each([
 ])("a meeting from %s to %s: %s", (start, end, text) => {
   const times = { openedDate: at("2026-05-01 08:00"), startTime: at(start) };
   const all = end ? { ...times, endTime: at(end) } : times;
-  expect(describeConferenceTime(all, lang, now)).toBe(text);
+  expect(describeConferenceTime(all, lang, now).replaceAll("\u00a0", " ")).toBe(text);
 });

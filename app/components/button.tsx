@@ -42,6 +42,9 @@ const refuse = (event: MouseEvent<HTMLElement>): void => {
   event.stopPropagation();
 };
 
+/** After a menu, the user can continue the text that was begun before. */
+const keepFocus = (event: MouseEvent<HTMLElement>): void => event.preventDefault();
+
 function Button(props: ButtonProps): ReactElement {
   const {
     icon,
@@ -72,6 +75,7 @@ function Button(props: ButtonProps): ReactElement {
     }),
     style: { ...(skin === undefined ? null : (skinStyle(skin) as CSSProperties)), ...style },
     onClick: disabled ? refuse : onClick,
+    ...(rest["aria-haspopup"] === "menu" && { onMouseDown: keepFocus }),
   };
   const drawnIcon = renderIcon(icon);
   const content = (

@@ -116,6 +116,18 @@ test("a search is reported when the user stops typing, and cleared by its button
   await expect.poll(() => search.mock.lastCall).toEqual([""]);
 });
 
+test("a click on a button that opens a menu leaves the focus in the text", async () => {
+  const input = draw(
+    <>
+      <InputControl label={false} />
+      <Button label="Menu" aria-haspopup="menu" />
+    </>,
+  );
+  input.focus();
+  await userEvent.click(stage.querySelector(".btn") as Element);
+  expect(document.activeElement).toBe(input);
+});
+
 test("a Vietnamese word is searched while it's being composed", async () => {
   lang.change("vi", zhCN);
   const search = vi.fn();

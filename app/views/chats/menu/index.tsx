@@ -98,6 +98,7 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
         <Button
           className="btn-icon small hint--bottom-left"
           icon="mdi-plus"
+          aria-haspopup="menu"
           aria-label={lang.string("chats.create.label")}
           data-hint={lang.string("chats.create.label")}
           onClick={add}

@@ -60,6 +60,9 @@ test.each([
   expect(Array.from(shown, ([, number]) => number)).toEqual(numbers);
 });
 
-test("a long message of unclosed brackets doesn't block the window", () => {
-  expect(parseMessage("[a\n\n".repeat(250_000))).toContain("[a");
+test.each([
+  ["unclosed brackets", "[a\n\n".repeat(250_000)],
+  ["line ends", `a${"\r".repeat(500_000)}`],
+])("a long message of %s doesn't block the window", (_, text) => {
+  expect(parseMessage(text)).toContain("a");
 });

@@ -82,7 +82,8 @@ function createRules(message: string): MarkedExtension {
  * the same indentation or quotation marks. The first can be followed by a language and a file name.
  */
 const MARK_BEFORE_WORDS = /^([ \t>]*)```(?! *(?:[\w+#.-]*:\S.*|[\w+#.-]+ *)?$)([^`\n]+)$/gm;
-const MARK_BEHIND_WORDS = /^([ \t>]*)(?![ \t>]|(?:[*+-]|\d+\.) *```)([^`\n]*[^`\s]) *```$/gm;
+const MARK_BEHIND_WORDS =
+  /^([ \t>]*)(?![ \t>]|(?:[*+-]|\d+\.) *```)([^`\n\r\u2028\u2029]*[^`\s]) *```$/gm;
 
 export function parseMessage(message: string): string {
   // "+" would be an empty list.

@@ -136,6 +136,8 @@ test("after a click in the messages, typed and pasted text still goes to the sen
   const message = chat(mia).getByText("quotable", { exact: true });
   await mia.keyboard.type("Did you mean");
   await message.dblclick();
+  // The middle is beside the buttons.
+  await chat(mia).locator(".app-chat-sendbox-toolbar").click();
   await mia.keyboard.press("Control+C");
   await mia.keyboard.type(" this: ");
   await message.click();

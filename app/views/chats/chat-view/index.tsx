@@ -156,8 +156,11 @@ function keepWriting(event: MouseEvent): void {
   if (!(target instanceof Element) || !currentTarget.contains(target)) return;
   if (target.closest(`button, [role=button], .avatar, ${TEXT}`)?.matches(TEXT)) return;
   event.preventDefault();
+  const { activeElement } = document;
+  // Text that is selected in the messages can still be copied. Typing there also leads to the box.
+  const isCopying = activeElement?.closest(".app-chat-messages") && !getSelection()?.isCollapsed;
   // The focus may be in a search field.
-  if (!document.activeElement?.matches(".app-chat-sendbox-editor")) sendContentToChat("");
+  if (!isCopying && !activeElement?.matches(".app-chat-sendbox-editor")) sendContentToChat("");
 }
 
 /** View of one chat. Hidden chats keep their state and are still updated. */

@@ -1,5 +1,4 @@
 import { once } from "node:events";
-import { setTimeout } from "node:timers/promises";
 import { digest } from "@dev-server/company/people";
 import { type DevServer, startDevServer } from "@dev-server/server";
 import { askServerInfo, Peer } from "@dev-server/testing/peer";
@@ -33,13 +32,14 @@ test("replies and notifications fail as configured", async () => {
   expect((await second).data).toEqual([twice]);
 
   // Its connection ends first.
-  rules.add({ on: "membergetlist", part: "request", do: "delay", milliseconds: 50 });
-  const late = mia.ask("membergetlist");
+  rules.add({ on: "ping", part: "request", do: "delay", milliseconds: 50 });
+  const late = mia.ask("ping");
   rules.add({ on: "chatgetlist", do: "close", code: 4001 });
   await expect(mia.ask("chatgetlist")).rejects.toThrow("closed");
   expect(mia.closed).toEqual({ code: 4001 });
   await expect(late).rejects.toThrow("closed");
-  await setTimeout(100);
+  // This has the same delay, so the other request was handled before.
+  await tom.ask("ping");
 });
 
 test("HTTP responses fail as configured", async () => {

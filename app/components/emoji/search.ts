@@ -26,8 +26,8 @@ const CLOSING_TAGS: Readonly<Record<string, RegExp>> = {
   "<span": /<\/span>/gi,
 };
 /**
- * The only other letter in a shortname is that of ":piñata:". A name within code isn't one, as in
- * "std::map::iterator".
+ * The only other letter in a shortname is that of ":piñata:". Between two pairs of colons, a name is
+ * code, as in "std::map::iterator", unless the next word can be a shortname, too.
  */
 const SHORTNAME = /(?!(?<=:):[-+\wñ]+::(?![-+\wñ]+:)\w):[-+\wñ]+:/;
 /**

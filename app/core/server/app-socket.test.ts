@@ -91,6 +91,24 @@ test("messages that arrive early wait for the stores, and an error in one handle
   expect(handled).toEqual(["stores", "userLogin", "SysSessionID", "broken", "other", "news"]);
 });
 
+test.each([
+  ["the stores can't be opened", "disk full"],
+  ["the connection is lost while the stores are opened", "disconnected"],
+])("a login fails if %s, and its messages aren't handled", async (_, reason) => {
+  const prepare = async () => {
+    if (reason === "disk full") throw new Error(reason);
+    peer.close();
+    await login.catch(() => {});
+  };
+  const login: Promise<User> = socket.login(user, { prepare });
+  const { peer, rid, send } = await accept();
+  send({ method: "SysSessionID", sessionID: "s" });
+  send({ method: "userLogin", rid });
+  await expect(login).rejects.toThrow(reason);
+  await logIn();
+  expect(handled).toEqual(["userlogin", "syssessionid"]);
+});
+
 test("a request rejects if the handler of its reply fails", async () => {
   const { peer, send } = await logIn();
   peer.on("message", (frame: Buffer) => {

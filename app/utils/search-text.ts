@@ -1,5 +1,5 @@
 /** Wide letters and digits, narrow kana, and letters with separate accents. */
-const VARIANTS = /[\uff01-\uffee]+|\p{L}[\u0300-\u036f]{1,3}/gu;
+const VARIANTS = /[\uff01-\uffee]+|\p{L}[\u0300-\u036f\u3099\u309a]{1,3}/gu;
 
 /**
  * Converts a text to the form in which searches compare it, so that capital letters and the wide

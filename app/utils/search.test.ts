@@ -39,6 +39,7 @@ test.each<[string, MatchRule | MatchRule[], object, string | string[], number]>(
 test.each([
   [" Ｄｅｓｉｇｎ\u3000ＱＡ１ ", ["design", "qa1"]],
   ["Tha\u0301ng ﾌﾟﾗﾝ（草案）", ["th\u00e1ng", "プラン(草案)"]],
+  ["テ\u3099ータ", ["データ"]],
   [" ", []],
 ])("the words of a search: %j", (text, words) => expect(toSearchWords(text)).toEqual(words));
 

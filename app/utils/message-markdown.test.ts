@@ -20,6 +20,7 @@ test.each([
   "handlers[key](event) and handlers[0]()",
   "\\\\server\\_folder\\*.doc",
   "grep a\\|b \\\n-r c",
+  "find . -exec grep a\\.b {} \\;",
   "[Anna]: yes\n[Tom]: no\nThanks [Anna]",
   ">5 years",
   "Thanks\n--",

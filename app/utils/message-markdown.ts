@@ -32,8 +32,8 @@ const asText = (condition: boolean): undefined | false => (condition ? undefined
 function createRules(message: string): MarkedExtension {
   const tag = createTagPattern(message);
   const labels = new Set(message.toLowerCase().match(/\[[^\][]+\](?!:)/g));
-  // "C:\Users\_new" or "{\"a\":1}". Markdown only needs a backslash before its own signs.
-  const hasBackslashes = /\\(?:[a-z\d"'/|]|_\()/i.test(message);
+  // "C:\Users\_new", "{\"a\":1}" or "a\.b". Markdown only needs a backslash before its own signs.
+  const hasBackslashes = /\\(?:[a-z\d"'/|(){};$?&]|_\(|(?<!\d\\)\.)/i.test(message);
   return {
     // Each gets the rest of the message.
     tokenizer: {

@@ -61,6 +61,10 @@ test.each([
   expect(Array.from(shown, ([, number]) => number)).toEqual(numbers);
 });
 
+test("copies of a list within a list have a line for each item", () => {
+  expect(parseMessage("- a\n  1. b\n  2. c").replace(/<[^>]+>/g, "")).toBe("\na\n1. b\n2. c\n\n\n");
+});
+
 test.each([
   ["unclosed brackets", "[a\n\n".repeat(250_000)],
   ["line ends", `a${"\r".repeat(500_000)}`],

@@ -91,5 +91,6 @@ export function parseMessage(message: string): string {
   const text = message
     .replace(MARK_BEFORE_WORDS, "$1```\n$1$2")
     .replace(MARK_BEHIND_WORDS, "$1$2\n$1```");
-  return parse(text, createRules(text));
+  // A list within a list begins on a new line, also in summaries and copies.
+  return parse(text, createRules(text)).replace(/(?<=.)<div class="numbered">/g, "\n$&");
 }

@@ -89,6 +89,12 @@ test("Markdown characters stay as typed", async () => {
   expect(editor.getJSON()?.content).toEqual([paragraph(text("# **a** `b`"))]);
 });
 
+test("Tab indents code, and leaves the editor elsewhere", async () => {
+  const editor = draw();
+  await userEvent.keyboard("```{Shift>}{Enter}{/Shift}{Tab}a{Shift>}{Enter}{/Shift}```{Tab}b");
+  expect(editor.getText()).toBe("```\n\ta\n```");
+});
+
 test.each(["b", "i", "e", "{Shift>}s{/Shift}", "{Shift>}7{/Shift}", "{Alt>}1{/Alt}"])(
   "Ctrl+%s shows no format, because it wouldn't be sent",
   async (key) => {

@@ -4,7 +4,7 @@
  */
 import { type Content, Editor, type EditorEvents, Extension, type JSONContent } from "@tiptap/core";
 import { keydownHandler } from "@tiptap/pm/keymap";
-import { type EditorState, NodeSelection, Plugin, Selection } from "@tiptap/pm/state";
+import { type Command, type EditorState, NodeSelection, Plugin, Selection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import {
   memo,
@@ -113,6 +113,16 @@ const FORMAT_SHORTCUTS = Object.fromEntries(
   ].map((key) => [`Mod-${key}`, () => true]),
 );
 
+/**
+ * Indents a line between "```" marks. Elsewhere, Tab moves the focus to the button that sends, where
+ * the next space would send half the code.
+ */
+const indentCode: Command = ({ doc, selection, tr }, dispatch) => {
+  const isCode = doc.textBetween(0, selection.from, "\n").split("```").length % 2 === 0;
+  if (isCode) dispatch?.(tr.insertText("\t").scrollIntoView());
+  return isCode;
+};
+
 /** Handles keys, pasting, dropping and double clicks. Always uses the latest properties. */
 function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -142,7 +152,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     if (openChosenPicture(view.state, event)) return true;
     const { sendShortcut = "Enter" } = latest.current;
     const keys = sendShortcut.replaceAll("Option", "Alt").replaceAll("+", "-");
-    return keydownHandler({ [keys]: send })(view, event);
+    return keydownHandler({ [keys]: send, Tab: indentCode })(view, event);
   };
   const handlePaste = (view: EditorView, event: ClipboardEvent): boolean => {
     const { onPaste } = latest.current;

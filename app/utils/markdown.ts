@@ -6,6 +6,10 @@ import { type Links, Marked, type MarkedExtension, Tokenizer, type Tokens } from
 import { getCopyCodeHint } from "./copy-code-hint";
 import { escapeAttribute, escapeHTML } from "./html-helper";
 
+/** Words between colons can't be taken for emoji, as the "id" of "user:id:5". */
+const escapeCode = (code: string): string =>
+  escapeAttribute(code).replace(/(?<=\w):(?=[-+\w]+:)/g, "&#58;");
+
 /** The copy command copies the element after the button, so the code must follow it. */
 function renderCode(code: string, infoText = ""): string {
   const [language] = infoText.trim().split(/\s/);
@@ -16,7 +20,7 @@ function renderCode(code: string, infoText = ""): string {
     `<div class="hint--left btn-copy-code app-link" data-url="!copyCode/" data-hint="${hint}">`,
     '<button type="button" class="btn iconbutton -rounded primary-pale text-primary">',
     '<i class="icon mdi mdi-code-not-equal-variant icon-2x"></i></button></div>',
-    `<code${languageMark}>${escapeAttribute(code)}</code></pre>\n`,
+    `<code${languageMark}>${escapeCode(code)}</code></pre>\n`,
   ].join("");
 }
 
@@ -157,6 +161,7 @@ export function parse(text: string, changes: MarkedExtension = {}): string {
     gfm: true,
     renderer: {
       code: ({ text, lang }) => renderCode(text, lang),
+      codespan: ({ text }) => `<code>${escapeCode(text)}</code>`,
       html: ({ text }) => text.replace(HIDING, "&lt;"),
     },
   }).setOptions({ tokenizer: new LimitedTokenizer(text) });

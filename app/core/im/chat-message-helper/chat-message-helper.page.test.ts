@@ -77,6 +77,10 @@ test("mentions are plain text if profiles are disabled", () => {
 
 test.each<[object, string]>([
   [{ contentType: "text", content: "# A <b>title</b>\n\n1 &lt; 2 :smile:" }, "A title 1 < 2 😄"],
+  [
+    { contentType: "text", content: "`user:id:*` `:smile:`\n```\nuser:id:5\n```" },
+    "user:id:* 😄 user:id:5",
+  ],
   [{ contentType: "text", content: "15. March or\n18. March" }, "15. March or 18. March"],
   [
     { contentType: "plain", content: "<img src=x onerror=alert(1)>" },

@@ -40,6 +40,16 @@ const paragraph = (...content: object[]) =>
 const text = (content: string) => ({ type: "text", text: content });
 const hardBreak = { type: "hardBreak" };
 
+test("after a click while a word is being composed, text follows the word", async () => {
+  const editor = draw();
+  // A click leaves the word and the cursor as the input method showed them.
+  await userEvent.keyboard("see ni hao{ArrowLeft>6/}");
+  field().dispatchEvent(new CompositionEvent("compositionend", { data: "ni hao" }));
+  await expect.poll(() => getSelection()?.anchorOffset).toBe("see ni hao".length);
+  await userEvent.keyboard("!");
+  expect(editor.getText()).toBe("see ni hao!");
+});
+
 test.each([
   ["Enter", "{Enter}", "{Shift>}{Enter}{/Shift}", [paragraph(text("a"), hardBreak, text("b"))]],
   [

@@ -90,6 +90,20 @@ function placeCaret(): void {
   selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
 }
 
+/**
+ * A click while a word is being composed ends the composition. Input methods that keep the cursor
+ * before the word leave it there, and what is typed next would precede the word.
+ */
+function leaveComposed(view: EditorView, word: string): void {
+  if (view.isDestroyed || !word) return;
+  const { doc, selection, tr } = view.state;
+  const { from, empty } = selection;
+  const textAt = (start: number) =>
+    doc.textBetween(Math.max(start, 0), Math.min(start + word.length, doc.content.size));
+  if (!empty || textAt(from) !== word || textAt(from - word.length) === word) return;
+  view.dispatch(tr.setSelection(Selection.near(doc.resolve(from + word.length), -1)));
+}
+
 function handOverPasted(data: DataTransfer, take: (content: string | File) => unknown): void {
   // Spreadsheets copy cells as text and as a picture.
   const hasCells = data.getData("text/plain") !== "" && /<table\b/i.test(data.getData("text/html"));
@@ -205,6 +219,8 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
           handleDOMEvents: {
             focus: () => queueMicrotask(placeCaret),
             beforeinput: sendBeforeInput,
+            // The browser places the cursor after this event.
+            compositionend: (view, { data }) => void setTimeout(leaveComposed, 0, view, data),
             copy: copyDraft,
             cut: copyDraft,
             paste: handlePaste,

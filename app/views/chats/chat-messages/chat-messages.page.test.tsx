@@ -280,9 +280,15 @@ test("a click in the messages leads to the send box if the user writes with an i
   messages.blur();
   messages.focus();
   expect(take).toHaveBeenCalledTimes(2);
+  const menu = page.appendChild(document.createElement("button"));
+  menu.className = "display";
+  menu.focus();
+  await userEvent.keyboard("{Escape}");
+  messages.focus();
+  expect(take).toHaveBeenCalledTimes(3);
   getSelection()?.selectAllChildren(text);
   text.click();
-  expect(take).toHaveBeenCalledTimes(2);
+  expect(take).toHaveBeenCalledTimes(3);
 });
 
 test("selected text can be copied after it was scrolled out of view", async () => {

@@ -127,16 +127,18 @@ export function leadTextToSendBox(list: HTMLElement, cgid: string): () => void {
 }
 
 /**
- * Returns whether the send box takes the focus after a click in the messages, or after a menu was
- * closed by a click. An input method doesn't receive the key that moves the focus there, so a
- * Chinese word would lose its first letter.
+ * Returns whether the send box takes the focus after a click in the messages, or when a menu or
+ * picture closes that was opened there. An input method doesn't receive the key that moves the focus
+ * there, so a Chinese word would lose its first letter.
  */
 export function leadsToSendBox(event: MouseEvent<HTMLElement> | FocusEvent<HTMLElement>): boolean {
-  const { type, currentTarget, nativeEvent } = event;
+  const { type, currentTarget, nativeEvent, relatedTarget } = event;
   const isTouch = "pointerType" in nativeEvent && nativeEvent.pointerType === "touch";
   // A pressed button may begin a selection. Its click follows.
   const isEarly = type === "focus" && currentTarget.matches(":active");
-  const isClicked = !isKeyboardInUse() && document.activeElement?.matches(CLICKED) === true;
+  const isFromLayer = relatedTarget instanceof Element && relatedTarget.matches(".display");
+  const isClicked =
+    (isFromLayer || !isKeyboardInUse()) && document.activeElement?.matches(CLICKED) === true;
   // Selected text can still be copied.
   const isPlain = getSelection()?.isCollapsed !== false;
   return isInputMethodInUse() && !isTouch && !isEarly && isClicked && isPlain;

@@ -163,6 +163,8 @@ test("a recalled message is deselected, and ending the selection restores the fo
   await expect.poll(count).toContain("(2)");
   chatMessagesStore.store({ ...said[2], deleted: true });
   await expect.poll(count).toContain("(1)");
+  await userEvent.click(stage.querySelector(".app-chat-selection [role=status]") ?? stage);
+  expect(count()).toContain("(1)");
   await userEvent.keyboard("{Escape}");
   await expect.poll(() => document.activeElement?.matches("[contenteditable=true]")).toBe(true);
   await userEvent.keyboard(" done");

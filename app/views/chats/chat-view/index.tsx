@@ -155,6 +155,8 @@ function keepWriting(event: MouseEvent): void {
   // React also reports events of dialogs, which are elsewhere in the document.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return;
   if (target.closest(`button, [role=button], .avatar, ${TEXT}`)?.matches(TEXT)) return;
+  // The box is hidden while messages are being selected, and content for it would end that.
+  if (!currentTarget.querySelector(SEND_BOX)?.checkVisibility()) return;
   event.preventDefault();
   const { activeElement } = document;
   // Text that is selected in the messages can still be copied. Typing there also leads to the box.

@@ -141,7 +141,9 @@ export function leadsToSendBox(event: MouseEvent<HTMLElement> | FocusEvent<HTMLE
     (isFromLayer || !isKeyboardInUse()) && document.activeElement?.matches(CLICKED) === true;
   // Selected text can still be copied.
   const isPlain = getSelection()?.isCollapsed !== false;
-  return isInputMethodInUse() && !isTouch && !isEarly && isClicked && isPlain;
+  // While messages are being selected, writing would end that.
+  const isSelecting = currentTarget.querySelector(".app-message-bubble[role=checkbox]") !== null;
+  return isInputMethodInUse() && !isTouch && !isEarly && isClicked && isPlain && !isSelecting;
 }
 
 /**

@@ -101,7 +101,12 @@ function leaveComposed(view: EditorView, word: string): void {
   const textAt = (start: number) =>
     doc.textBetween(Math.max(start, 0), Math.min(start + word.length, doc.content.size));
   if (!empty || textAt(from) !== word || textAt(from - word.length) === word) return;
-  view.dispatch(tr.setSelection(Selection.near(doc.resolve(from + word.length), -1)));
+  const end = from + word.length;
+  // The word was the search for the member who is being clicked.
+  const isChosen = document.querySelector(".mention-popup:active") !== null;
+  view.dispatch(
+    isChosen ? tr.delete(from, end) : tr.setSelection(Selection.near(doc.resolve(end), -1)),
+  );
 }
 
 function handOverPasted(data: DataTransfer, take: (content: string | File) => unknown): void {

@@ -155,14 +155,15 @@ function keepWriting(event: MouseEvent): void {
   // React also reports events of dialogs, which are elsewhere in the document.
   if (!(target instanceof Element) || !currentTarget.contains(target)) return;
   if (target.closest(`button, [role=button], .avatar, ${TEXT}`)?.matches(TEXT)) return;
-  // The box is hidden while messages are being selected, and content for it would end that.
-  if (!currentTarget.querySelector(SEND_BOX)?.checkVisibility()) return;
+  const sendBox = currentTarget.querySelector(".app-chat-sendbox-editor");
+  // It's hidden while messages are being selected, and content for it would end that.
+  if (!sendBox?.checkVisibility()) return;
   event.preventDefault();
   const { activeElement } = document;
   // Text that is selected in the messages can still be copied. Typing there also leads to the box.
   const isCopying = activeElement?.closest(".app-chat-messages") && !getSelection()?.isCollapsed;
   // The focus may be in a search field.
-  if (!isCopying && !activeElement?.matches(".app-chat-sendbox-editor")) sendContentToChat("");
+  if (!isCopying && activeElement !== sendBox) sendContentToChat("");
 }
 
 /** View of one chat. Hidden chats keep their state and are still updated. */

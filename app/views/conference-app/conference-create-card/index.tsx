@@ -149,6 +149,7 @@ export default function ConferenceCreateCard({
     <div className="app-conference-form" onKeyDown={cancelByKey}>
       <InputControl
         label={lang.string("conference.topic")}
+        autoFocus
         placeholder={getDefaultTopic(conferenceType)}
         value={values.topic}
         inputProps={{ maxLength: LONGEST_TOPIC }}

@@ -43,8 +43,8 @@ const switches = [
 ];
 
 /** Adds a switch that the application needs. */
-export function appendSwitch(name: string): void {
-  switches.push(`--${name}`);
+export function appendSwitch(name: string, value?: string): void {
+  switches.push(value ? `--${name}=${value}` : `--${name}`);
 }
 
 export function browserArguments(profile: string, name: string, url: string): string[] {

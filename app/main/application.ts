@@ -147,6 +147,7 @@ export class TavrixApp {
         cancel: mainLang.string("common.cancel", "Cancel"),
       });
       if (isConfirmed) this.createMainWindow();
+      else this.openOrCreateWindow();
     } finally {
       this.isAskingForWindow = false;
     }

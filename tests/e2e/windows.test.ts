@@ -132,7 +132,7 @@ test("a crashed page can be reloaded or closed", async () => {
   expect(await application.ended()).toBe(0);
 });
 
-test("a second start offers another window, unless it is part of a double click", async () => {
+test("a second start offers another window or shows the hidden one, unless it is part of a double click", async () => {
   const application = await start({ args: ["--open-at-login"] });
   const main = await application.page();
   const isShown = (page: Page) => page.evaluate(() => shellAPI.currentWindow.isVisible());
@@ -154,11 +154,14 @@ test("a second start offers another window, unless it is part of a double click"
   await launch();
   await launch();
   expect(countLines(application, question)).toBe(before + 1);
+  await answer(application, "last");
+  await expect.poll(() => isShown(main)).toBe(true);
+
+  await launch();
   await answer(application, "first");
   const second = await application.page("main-2");
   await hasBridge(second);
   await expect.poll(() => isShown(second)).toBe(true);
-  expect(await isShown(main)).toBe(false);
 });
 
 test("links never replace the page of the window", async () => {

@@ -11,6 +11,7 @@ import type { ScrollInfo, ScrollListHandle } from "@/components/scroll-list";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { setChatCacheState, takeOutChatCacheState } from "@/core/im/im-ui";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { boundsOf } from "@/utils/page-zoom";
 import {
   leadScrollKeysToMessages,
@@ -246,7 +247,7 @@ export default function useReadingPlace(gid: string, list: readonly number[]): R
       holdSelection(element),
       leadTabToMessages(element, listElement),
       leadScrollKeysToMessages(listElement, scroller),
-      leadTextToSendBox(listElement, gid),
+      leadTextToSendBox(listElement, () => sendContentToChat("", { cgid: gid })),
     ];
     return () => {
       for (const release of releases) release();

@@ -3,7 +3,6 @@ import type { FocusEvent, MouseEvent, KeyboardEvent as ReactKeyboardEvent, RefOb
 import { isComposing, isInputMethodInUse, isKeyboardInUse } from "@/components/keys";
 import type { ScrollListHandle } from "@/components/scroll-list";
 import { isScrollKey, positionAfterKey } from "@/components/scroll-list/scroll-info";
-import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { scrollIntoView } from "@/utils/html-helper";
 import { boundsOf } from "@/utils/page-zoom";
 import { ROWS, walkRows } from "./message-rows";
@@ -113,13 +112,13 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
  * the focus, as after a click on text. Space scrolls the list unless a message has been begun. Returns
  * a function that removes the listener.
  */
-export function leadTextToSendBox(list: HTMLElement, cgid: string): () => void {
+export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): () => void {
   const lead = ({ target, key, altKey, ctrlKey, metaKey }: KeyboardEvent): void => {
     const isText = ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1;
     if (!isText || altKey || !(target instanceof Element) || list.clientHeight === 0) return;
     if (target.matches(OWN_KEYS) || !(target === document.body || list.contains(target))) return;
     const isBegun = !list.closest(".app-chat")?.querySelector(EMPTY_SEND_BOX);
-    if (key !== " " || (isBegun && target.matches(CLICKED))) sendContentToChat("", { cgid });
+    if (key !== " " || (isBegun && target.matches(CLICKED))) focusSendBox();
   };
   // Captures the key, because the list would scroll.
   window.addEventListener("keydown", lead, true);

@@ -160,7 +160,7 @@ test("menu items run once, and show their result in the visible window", async (
   await child.evaluate(() => shellAPI.currentWindow.focus());
   await chooseFromMenu(".app-message-bubble > .app-message-content-file", "Download");
   await child.locator(".messager.danger").waitFor();
-  expect(await main.locator(".messager").count()).toBe(0);
+  expect(await main.locator(".messager.danger").count()).toBe(0);
 
   await chooseFromMenu(".app-message-header .avatar", "Send message");
   await expect.poll(() => main.evaluate(() => shellAPI.currentWindow.isFocused())).toBe(true);

@@ -86,7 +86,11 @@ const findFrame = (within: Page, path: string): Promise<Frame> =>
 
 /** A click in the page would miss while its dialog still moves. */
 const waitUntilStill = (window = page): Promise<void> =>
-  window.locator(".webview-dialog").getByRole("button", { name: "Close" }).click({ trial: true });
+  window.locator(".webview-dialog.in").evaluate(async (element) => {
+    await Promise.allSettled(element.getAnimations().map(({ finished }) => finished));
+    // The browser learns the new place with the next frames.
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  });
 
 async function openInDialog(path: string, origin = site.origin): Promise<void> {
   await page.evaluate((url) => $executeCommand("openUrlInDialog", url), origin + path);

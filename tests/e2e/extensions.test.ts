@@ -48,6 +48,10 @@ const open = (params: string) =>
 const row = (name: string) => page.locator(".app-extension-item", { hasText: name });
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
+/** A dialog that is disappearing can still have such a button. */
+const confirm = (): Promise<void> =>
+  page.locator("[role=dialog].in").getByRole("button", { name: "OK", exact: true }).click();
+
 /** Waits for an error message and closes it. */
 async function readFailure(text: string): Promise<void> {
   const message = page.getByRole("alert").filter({ hasText: text });
@@ -76,7 +80,7 @@ async function uninstall(name: string): Promise<void> {
   await open("");
   await row(name).click();
   await button("Uninstall").click();
-  await button("OK").click();
+  await confirm();
   await row(name).waitFor({ state: "detached" });
 }
 
@@ -122,7 +126,7 @@ test("an extension is installed after a confirmation, and can be disabled and un
   await expect.poll(leftovers).toEqual(["abbreviations"]);
 
   await button("Uninstall").click();
-  await button("OK").click();
+  await confirm();
   await row("Abbreviations").waitFor({ state: "detached" });
   await expect.poll(leftovers).toEqual([]);
 });
@@ -201,7 +205,7 @@ test("an error in an extension is shown with its line, and the corrected extensi
 
   await row("In development").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Uninstall" }).click();
-  await button("OK").click();
+  await confirm();
   await row("In development").waitFor({ state: "detached" });
   expect(readFileSync(main, "utf8")).toBe(code);
 });

@@ -80,7 +80,11 @@ test("while offline, requests fail with a code that has a text in every language
 });
 
 test("messages that arrive early wait for the stores, and an error in one handler doesn't stop the others", async () => {
-  const prepare = async () => void handled.push("stores");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const prepare = async () => {
+    vi.advanceTimersByTime(60_000);
+    handled.push("stores");
+  };
   const login = socket.login(user, { prepare });
   const { rid, send } = await accept();
   for (const method of ["broken", "other", "news"]) send({ method });

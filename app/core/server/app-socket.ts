@@ -276,9 +276,14 @@ export class AppSocket extends Socket {
     let wait: Wait | undefined;
     let timer: ReturnType<typeof setTimeout> | undefined;
     let attempt: LoginAttempt | undefined;
+    const prepareStores = async (reply: SocketMessage) => {
+      // A large database can take longer to open than a server may take to reply.
+      wait?.stopTimer();
+      await prepare?.(reply);
+    };
     try {
       const isAccepted = await new Promise<unknown>((resolve, reject) => {
-        attempt = { waitingMessages: { others: [], prepare }, fail: reject };
+        attempt = { waitingMessages: { others: [], prepare: prepareStores }, fail: reject };
         this.attempt = attempt;
         timer = startReplyTimer("userlogin", reject);
         this.init(user.socketUrl, {

@@ -16,6 +16,8 @@ export type AnswerTest = (message: SocketMessage) => boolean;
 export interface Wait {
   readonly reply: Promise<unknown>;
   cancel(error: unknown): void;
+  /** Ends the time limit, if the server has replied, but the reply is handled later. */
+  stopTimer(): void;
 }
 
 /** Calls back if the server takes too long to reply. */
@@ -45,6 +47,7 @@ export function waitForReply(
   isAnswer: AnswerTest,
 ): Wait {
   let cancel: Wait["cancel"] = () => {};
+  let timer: ReturnType<typeof startReplyTimer> | undefined;
   const reply = new Promise<unknown>((resolve, reject) => {
     const end = () => {
       clearTimeout(timer);
@@ -54,7 +57,7 @@ export function waitForReply(
       end();
       reject(error);
     };
-    const timer = startReplyTimer(request.apiName, cancel);
+    timer = startReplyTimer(request.apiName, cancel);
     const listener = events.on("app_socket.message", (message, result, error) => {
       if (!answers(message, request, isAnswer)) return;
       end();
@@ -62,5 +65,5 @@ export function waitForReply(
       else resolve(wantWholeMessage ? message : result);
     });
   });
-  return { reply, cancel };
+  return { reply, cancel, stopTimer: () => clearTimeout(timer) };
 }

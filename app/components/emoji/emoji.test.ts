@@ -27,7 +27,7 @@ test.each([
     "fe80:0000:0000:0000:0202:b3ff:fe1e:83ab :smile:",
     `fe80:0000:0000:0000:0202:b3ff:fe1e:83ab ${smile}`,
   ],
-  ["MAC addresses", "00:ab:cd:ef:01:23 00ab.cdef.0123", "00:ab:cd:ef:01:23 00ab.cdef.0123"],
+  ["MAC addresses", "MAC:00:ab:cd:ef:01:23 00ab.cdef.0123", "MAC:00:ab:cd:ef:01:23 00ab.cdef.0123"],
   ["a shortened address", "fe80::ab:1", `fe80:${ab}1`],
   ["code", "std::map::iterator", "std::map::iterator"],
   ["emoji between words", "A:ab:B::ab::ab:", `A${ab}B:${ab}${ab}`],

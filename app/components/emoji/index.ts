@@ -74,24 +74,9 @@ function toPictures(text: string): string {
   return replaceEmoji(replaceEmoji(text, table, "shortnames", draw), table, "characters", draw);
 }
 
-/** IPv6 and MAC addresses, whose groups can look like shortnames. */
-const ADDRESS =
-  /(?:[\da-f]{1,4}:){7}[\da-f]{1,4}|(?:[\da-f]{2}[-:]){5}[\da-f]{2}|(?:[\da-f]{4}\.){2}[\da-f]{4}/gi;
-
-/** Random, so that no text can contain the placeholder itself. */
-const PLACE = `ADDRESS${Math.random().toString(36).slice(2)}_`;
-const PLACES = new RegExp(`\\{\\{${PLACE}(\\d+)\\}\\}`, "g");
-
 /** Replaces emoji in a text or HTML with pictures, or with characters if the settings say so. */
-export function emojiToImage(text: string): string {
-  const addresses: string[] = [];
-  const guarded = text.replace(ADDRESS, (address) => `{{${PLACE}${addresses.push(address) - 1}}}`);
-  const converted = config.ui["chat.useNativeEmoji"]
-    ? emojiToolkit.shortnameToUnicode(guarded)
-    : toPictures(guarded);
-  if (addresses.length === 0) return converted;
-  return converted.replace(PLACES, (_, index) => addresses[Number(index)] ?? "");
-}
+export const emojiToImage = (text: string): string =>
+  config.ui["chat.useNativeEmoji"] ? emojiToolkit.shortnameToUnicode(text) : toPictures(text);
 
 const MARKER = /\^TAVO_EMOJI([^$]+)\$/g;
 const EMOJI = /\p{Emoji_Presentation}|\p{Emoji_Modifier_Base}\p{Emoji_Modifier}?|\p{Emoji}\uFE0F/gu;

@@ -30,6 +30,9 @@ const CLOSING_TAGS: Readonly<Record<string, RegExp>> = {
  * code, as in "std::map::iterator", unless the next word can be a shortname, too.
  */
 const SHORTNAME = /(?!(?<=:):[-+\wñ]+::(?![-+\wñ]+:)\w):[-+\wñ]+:/;
+/** IPv6 and MAC addresses, whose groups can look like shortnames. They aren't in the table. */
+const ADDRESS =
+  /:?(?:(?:[\da-f]{1,4}:){7}[\da-f]{1,4}|(?:[\da-f]{2}[-:]){5}[\da-f]{2}|(?:[\da-f]{4}\.){2}[\da-f]{4})/;
 /**
  * Matches up to as many characters as the longest emoji has. The table determines how many belong
  * together.
@@ -40,7 +43,7 @@ const CHARACTERS =
 const createSearch = ({ source }: RegExp): RegExp => new RegExp(`${TAG.source}|${source}`, "giu");
 
 const SEARCH = {
-  shortnames: createSearch(SHORTNAME),
+  shortnames: createSearch(new RegExp(`${ADDRESS.source}|${SHORTNAME.source}`)),
   characters: createSearch(CHARACTERS),
 } as const;
 

@@ -6,9 +6,10 @@ import { type Links, Marked, type MarkedExtension, Tokenizer, type Tokens } from
 import { getCopyCodeHint } from "./copy-code-hint";
 import { escapeAttribute, escapeHTML } from "./html-helper";
 
-/** Words between colons can't be taken for emoji, as the "id" of "user:id:5". */
-const escapeCode = (code: string): string =>
-  escapeAttribute(code).replace(/(?<=\w):(?=[-+\w]+:)/g, "&#58;");
+/** Colons that can't begin the name of an emoji in code, as in "user:id:5". */
+export const COLON_IN_CODE = /(?<=\w):(?=[-+\w]+:)/g;
+
+const escapeCode = (code: string): string => escapeAttribute(code).replace(COLON_IN_CODE, "&#58;");
 
 /** The copy command copies the element after the button, so the code must follow it. */
 function renderCode(code: string, infoText = ""): string {

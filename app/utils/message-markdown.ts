@@ -4,7 +4,7 @@
  */
 import type { MarkedExtension } from "marked";
 import { escapeHTML } from "./html-helper";
-import { parse } from "./markdown";
+import { COLON_IN_CODE, parse } from "./markdown";
 import { ELEMENTS } from "./parse-html";
 
 const WITH_END = [...ELEMENTS, "body", "details", "html", "summary"];
@@ -94,3 +94,23 @@ export function parseMessage(message: string): string {
   // A list within a list begins on a new line, also in summaries and copies.
   return parse(text, createRules(text)).replace(/(?<=.)<div class="numbered">/g, "\n$&");
 }
+
+/** Fenced code, which can extend to the end, and code within a line. */
+const CODE = /((?<!`)```(?!`).*?(?:(?<!`)```(?!`)|$)|`[^`\n]+`)/s;
+
+type Change = (text: string) => string;
+
+/** Changes the source of a message. Code stays as it is, unless there is a function for it. */
+export const changeSource = (
+  message: string,
+  change: Change,
+  changeCode: Change = (code) => code,
+): string =>
+  message
+    .split(CODE)
+    .map((piece, place) => (place % 2 === 0 ? change(piece) : changeCode(piece)))
+    .join("");
+
+/** Changes the names of emoji in the source of a message, also in code, as `parseMessage` shows it. */
+export const changeEmojiNames = (message: string, change: Change): string =>
+  changeSource(message, change, (code) => code.split(COLON_IN_CODE).map(change).join(":"));

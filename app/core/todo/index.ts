@@ -3,7 +3,7 @@ import emojiToolkit from "@/components/emoji";
 import type { ChatMessage } from "@/core/im/chat-message";
 import { socket } from "@/core/server/app-socket";
 import { escapeAttribute } from "@/utils/html-helper";
-import { parseMessage } from "@/utils/message-markdown";
+import { changeEmojiNames, parseMessage } from "@/utils/message-markdown";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 import { limitStringLength, restoreMessageContainAt } from "@/utils/string-helper";
 
@@ -52,7 +52,8 @@ export function createTodoFromMessage(
   const contents = page.querySelectorAll<HTMLElement>(`#message-${id} .content`);
   // biome-ignore lint/performance/useDomNodeTextContent: only the drawn text has its lines
   const shown = contents[contents.length - 1]?.innerText ?? "";
-  const desc = emojiToolkit.shortnameToUnicode(String(restoreMessageContainAt(content)));
+  const source = String(restoreMessageContainAt(content));
+  const desc = changeEmojiNames(source, emojiToolkit.shortnameToUnicode);
   return { desc, name: nameTodo(shown, page.getSelection()?.toString()) };
 }
 

@@ -45,9 +45,9 @@ test.each([
   const message = new ChatMessage({
     id: 7,
     contentType: "text",
-    content: "**Call**\n\n[@Tom](@#2) :smile: 00:ab:cd:ef:01:23",
+    content: "**Call**\n\n[@Tom](@#2) :smile: 00:ab:cd:ef:01:23 `a:id:5`",
   });
-  const desc = "**Call**\n\n@Tom 😄 00:ab:cd:ef:01:23";
+  const desc = "**Call**\n\n@Tom 😄 00:ab:cd:ef:01:23 `a:id:5`";
   expect(createTodoFromMessage(message, page)).toEqual({ name: "Call", desc });
   bubble.remove();
 });

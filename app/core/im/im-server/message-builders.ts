@@ -7,6 +7,7 @@ import type { CodeContent } from "@/core/im/chat-message/contents";
 import { normalizeMentionsInMessage } from "@/core/im/chat-message-helper";
 import { getAllUserConfig, getCurrentUserID } from "@/core/profile";
 import { isWebUrl, linkify } from "@/utils/html-helper";
+import { changeSource } from "@/utils/message-markdown";
 
 /** The chat for which the message is created. */
 export type Target = Pick<Chat, "gid">;
@@ -16,15 +17,9 @@ type Content = Partial<Pick<ChatMessage, "type" | "contentType" | "content">>;
 const build = ({ gid }: Target, content: Content): ChatMessage =>
   new ChatMessage({ user: getCurrentUserID(), cgid: gid, ...content });
 
-/** Fenced code, which can extend to the end, and code within a line. */
-const CODE = /((?<!`)```(?!`).*?(?:(?<!`)```(?!`)|$)|`[^`\n]+`)/s;
-
 /** Converts the mentions in a Markdown text to links, except for code. */
 export const normalizeMarkdownMentions = (text: string): string =>
-  text
-    .split(CODE)
-    .map((piece, place) => (place % 2 === 0 ? normalizeMentionsInMessage(piece) : piece))
-    .join("");
+  changeSource(text, normalizeMentionsInMessage);
 
 const prefersMarkdown = (): boolean =>
   config.ui["chat.sendMarkdown"] && Boolean(getAllUserConfig()?.sendMarkdown);

@@ -9,6 +9,7 @@ import { mentionMemberInSendbox, sendContentToChat } from "@/core/im/im-ui";
 import { lang } from "@/core/lang";
 import { getCurrentUserID, isUserOnline } from "@/core/profile";
 import { perform } from "@/core/server/perform";
+import { changeEmojiNames } from "@/utils/message-markdown";
 import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import type { ChatControls } from ".";
 
@@ -43,7 +44,7 @@ export const chatControls: ChatControls = {
       void perform(() => reeditCode(message));
       return;
     }
-    const content = emojiToolkit.shortnameToUnicode(message.doReedit());
+    const content = changeEmojiNames(message.doReedit(), emojiToolkit.shortnameToUnicode);
     // As an option, the text keeps the links of its mentions.
     sendContentToChat("", { cgid: message.cgid, isApart: true, content });
   },

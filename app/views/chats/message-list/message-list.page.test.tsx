@@ -272,10 +272,10 @@ test("a recalled message is edited with its emoji and mentions", async () => {
   await loadEmoji();
   const box = vi.fn();
   const stop = onSendContentToChat("g", box);
-  const contentBackup = "Hi [@Tom (Berlin)](@#7), :smile:\nbye";
+  const contentBackup = "Hi [@Tom (Berlin)](@#7), :smile:\n`:cry: a:id:5`";
   chatControls.reedit(write("plain", "", { user: ME, deleted: true, contentBackup }));
   events.off(stop);
-  expect(box.mock.calls).toMatchObject([[{ content: "Hi [@Tom (Berlin)](@#7), 😄\nbye" }]]);
+  expect(box.mock.calls).toMatchObject([[{ content: "Hi [@Tom (Berlin)](@#7), 😄\n`😢 a:id:5`" }]]);
 });
 
 test("a message recalled by an application names the application", async () => {

@@ -314,15 +314,18 @@ test("a quoted message disappears when it is recalled", async () => {
   expect(page.textContent).toContain("what?");
 });
 
-test("a quoted message has about the size that was chosen for the text", async () => {
+test("quoted messages have about the size that was chosen for the text, also within a quote", async () => {
   list({ gid: "g" });
-  const quoted = write("plain", "really?");
-  chatMessagesStore.store(quoted, { putToDatabase: false });
-  const answer = write("plain", "yes", { data: { replyTo: quoted.id } });
+  const first = write("plain", "really?");
+  const second = write("plain", "yes", { data: { replyTo: first.id } });
+  chatMessagesStore.store([first, second], { putToDatabase: false });
+  const answer = write("plain", "good", { data: { replyTo: second.id } });
   root.render(<MessageList className="use-font-size-36" messagesOrIndexes={[answer]} />);
   await vi.waitFor(() => expect(page.textContent).toContain("really?"));
-  const content = page.querySelector<HTMLElement>(".app-message-replied .app-message-content");
-  expect(content?.offsetHeight).toBeGreaterThan(36);
+  const quotes = page.querySelectorAll<HTMLElement>(".app-message-replied > .app-message-content");
+  const [inner = 0, outer] = Array.from(quotes, ({ offsetHeight }) => offsetHeight);
+  expect(inner).toBeGreaterThan(36);
+  expect(inner).toBe(outer);
 });
 
 test("a right click on a quote isn't about the message around it, and reaches the window", async () => {

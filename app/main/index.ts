@@ -51,8 +51,8 @@ function start(): void {
   // Otherwise, Chromium writes the local storage of pages up to minutes later. It would lose accounts,
   // settings and themes if the desktop session ends before.
   app.commandLine.appendSwitch("enable-aggressive-domstorage-flushing");
-  // Date fields use the language of their `lang` attribute instead of the system's. Otherwise, "01/02"
-  // in a Vietnamese window could mean the second of January.
+  // Date fields use the page's language instead of the system's. Otherwise, "01/02" in a Vietnamese
+  // window could mean the second of January.
   app.commandLine.appendSwitch("enable-blink-features", "LangAttributeAwareFormControlUI");
   if (isMac) {
     app.on("before-quit", () => {

@@ -68,7 +68,7 @@ export default function TodoEditor({ defaultTodo, onRequestClose }: TodoEditorPr
       autoFocus={name === "name"}
       value={todo[name] ?? ""}
       disabled={isSaving}
-      inputProps={{ "aria-invalid": error.field === name, lang: lang.name }}
+      inputProps={{ "aria-invalid": error.field === name }}
       onChange={change(name)}
     />
   );

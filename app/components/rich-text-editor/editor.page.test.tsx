@@ -215,6 +215,28 @@ test("content that is cut in one editor can be pasted in another, including pict
   expect(onPaste).not.toHaveBeenCalled();
 });
 
+test('"Undo" in the menu only changes the field with the cursor', async () => {
+  const other = createRef<RichTextEditorHandle>();
+  drawView(
+    <>
+      <RichTextEditor ref={ref} chat={GROUP} />
+      <RichTextEditor ref={other} chat={{ ...GROUP, gid: "other" }} />
+      <input />
+    </>,
+  );
+  const undo = () =>
+    cdp().send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: ["undo"] });
+  ref.current?.focus();
+  await userEvent.keyboard("draft");
+  other.current?.focus();
+  other.current?.insertText("pasted");
+  await undo();
+  expect([ref.current?.getText(), other.current?.getText()]).toEqual(["draft", ""]);
+  stage.querySelector("input")?.focus();
+  await undo();
+  expect(ref.current?.getText()).toBe("draft");
+});
+
 test("dragged text is inserted where it is dropped; dropped files are left to the window", () => {
   const editor = draw({ content: "end", onPaste: (pasted) => editor.insertText(pasted as string) });
   const drop = (data: DataTransfer): boolean => {

@@ -3,6 +3,7 @@
  * user or the methods below.
  */
 import { type Content, Editor, type EditorEvents, Extension, type JSONContent } from "@tiptap/core";
+import { redo, undo } from "@tiptap/pm/history";
 import { keydownHandler } from "@tiptap/pm/keymap";
 import { type Command, type EditorState, NodeSelection, Plugin, Selection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
@@ -207,11 +208,28 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     dom.addEventListener("load", showCaret, true);
     return { destroy: () => dom.removeEventListener("load", showCaret, true) };
   };
+  /**
+   * The browser applies "Undo" of a menu to the field that was typed in last, which can be another
+   * chat's editor or a search box.
+   */
+  const undoWhereFocused = (view: EditorView) => {
+    const handleHistory = (event: InputEvent): void => {
+      const command = { historyUndo: undo, historyRedo: redo }[event.inputType];
+      const hasFocus = view.hasFocus();
+      if (!command || (!hasFocus && event.target !== view.dom)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (hasFocus) command(view.state, view.dispatch);
+    };
+    addEventListener("beforeinput", handleHistory, true);
+    return { destroy: () => removeEventListener("beforeinput", handleHistory, true) };
+  };
   return Extension.create({
     name: "host",
     onDestroy: () => clearTimeout(timer),
     addKeyboardShortcuts: () => FORMAT_SHORTCUTS,
     addProseMirrorPlugins: () => [
+      new Plugin({ view: undoWhereFocused }),
       new Plugin({
         view: followLoading,
         props: {

@@ -28,6 +28,7 @@ const FIRST_ORDER = 1100;
 /** Layers that don't block the window. */
 const PASSING: ReadonlySet<string> = new Set(["messager", "contextmenu", "popover"]);
 const WHEEL_PAUSE = 300;
+const RIGHT_BUTTON = 2;
 
 /** Lets the wheel scroll the content below a toast, whose backdrop only blocks clicks. */
 function passWheelOn({ currentTarget: backdrop, nativeEvent }: ReactWheelEvent<HTMLElement>): void {
@@ -254,6 +255,11 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
     if (this.props.enableBackdropClick && !this.props.modal) this.hide();
   };
 
+  /** The right button closes a menu when pressed, and opens the menu of what is below. */
+  readonly #handleBackdropPress = ({ button }: ReactMouseEvent): void => {
+    if (button === RIGHT_BUTTON && !this.isCover) this.#handleBackdropClick();
+  };
+
   readonly #handleBoxClick = ({ target }: ReactMouseEvent): void => {
     const dismiss = target instanceof Element && target.closest("[data-dismiss], .dismiss-display");
     if (dismiss && this.displayElement?.contains(dismiss)) this.hide();
@@ -290,6 +296,7 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
           // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: Escape does the same
           <div
             className={classes("display-backdrop", this.props.backdropClassName)}
+            onMouseDown={this.#handleBackdropPress}
             onClick={this.#handleBackdropClick}
             onWheel={this.#takesFocus ? undefined : passWheelOn}
           >

@@ -141,6 +141,17 @@ test("a menu runs items that are described like buttons, and closes", async () =
   expect(save).toHaveBeenCalledOnce();
 });
 
+test("a right click beside an open menu opens the next one", async () => {
+  const openMenu = ({ clientX: x, clientY: y }: MouseEvent) =>
+    showContextMenu({ x, y }, [{ label: "Open" }], { id: "next" });
+  opener.addEventListener("contextmenu", openMenu);
+  showContextMenu({ x: 200, y: 200 }, [{ label: "Save" }], { id: "menu" });
+  await shown("menu");
+  await userEvent.click(opener, { button: "right", force: true });
+  await shown("next");
+  await gone("menu");
+});
+
 test("one Escape closes all dialogs that were opened above one another", async () => {
   field.focus();
   for (const id of ["first", "second"]) {

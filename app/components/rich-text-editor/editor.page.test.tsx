@@ -237,6 +237,16 @@ test('"Undo" in the menu only changes the field with the cursor', async () => {
   expect(ref.current?.getText()).toBe("draft");
 });
 
+test('"Select all" in the menu also selects a picture at the beginning', async () => {
+  const editor = draw();
+  editor.setImage("data:,1");
+  await userEvent.keyboard("below");
+  await cdp().send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: ["selectAll"] });
+  await expect.poll(() => getSelection()?.toString()).toContain("below");
+  await userEvent.keyboard("{Delete}");
+  expect(editor.isEmpty()).toBe(true);
+});
+
 test("dragged text is inserted where it is dropped; dropped files are left to the window", () => {
   const editor = draw({ content: "end", onPaste: (pasted) => editor.insertText(pasted as string) });
   const drop = (data: DataTransfer): boolean => {

@@ -5,7 +5,14 @@
 import { type Content, Editor, type EditorEvents, Extension, type JSONContent } from "@tiptap/core";
 import { redo, undo } from "@tiptap/pm/history";
 import { keydownHandler } from "@tiptap/pm/keymap";
-import { type Command, type EditorState, NodeSelection, Plugin, Selection } from "@tiptap/pm/state";
+import {
+  AllSelection,
+  type Command,
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  Selection,
+} from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import {
   memo,
@@ -251,6 +258,9 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
             dragstart: (_view, event) => event.dataTransfer?.items.clear(),
             drop: handleDrop,
           },
+          // "Select all" in the menu would leave out a picture at the beginning.
+          createSelectionBetween: ({ state: { doc } }, { pos: anchor }, { pos: head }) =>
+            anchor === 0 && head > 0 && head >= doc.content.size - 1 ? new AllSelection(doc) : null,
           handleDoubleClickOn(_view, _position, node) {
             if (node.type.name !== "image") return false;
             openPicture(node.attrs.src, node.attrs.alt);

@@ -316,6 +316,20 @@ test("text typed below a picture stays there, even if the editor was never click
   }
 });
 
+test("after a dialog, typing goes on below a picture instead of above it", async () => {
+  const editor = draw();
+  editor.setImage("data:,1");
+  await userEvent.keyboard("this");
+  const dialog = document.body.appendChild(document.createElement("input"));
+  dialog.focus();
+  await userEvent.keyboard("name");
+  field().focus();
+  dialog.remove();
+  await pause(50);
+  await userEvent.keyboard("!");
+  expect(editor.getJSON()?.content?.at(-1)).toEqual(paragraph(text("this!")));
+});
+
 test("text typed while pictures are loading is inserted after them", async () => {
   const editor = draw();
   editor.insertText("see");

@@ -91,7 +91,10 @@ const isFormatted = (type: string): boolean => type === "text/html" || type === 
  * If the editor is focused without a click, the browser places the cursor before the first
  * paragraph, regardless of the reported selection. New text would then precede a pasted picture.
  */
-function placeCaret(): void {
+function placeCaret(view: EditorView): void {
+  if (!view.hasFocus()) return;
+  // Restores the selection, which the browser forgets while a dialog's field has the focus.
+  view.focus();
   const selection = getSelection();
   const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
   if (!anchorNode || !focusNode) return;
@@ -247,7 +250,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
             return true;
           },
           handleDOMEvents: {
-            focus: () => queueMicrotask(placeCaret),
+            focus: (view) => queueMicrotask(() => placeCaret(view)),
             beforeinput: sendBeforeInput,
             // The browser places the cursor after this event.
             compositionend: (view, { data }) => void setTimeout(leaveComposed, 0, view, data),

@@ -5,10 +5,13 @@ import DisplayLayer from "./display-layer";
 import { holdFocus } from "./layer-focus";
 import type { DisplayLayerProps, LayerCallback, LayerContent, LoadCallback } from "./layer-props";
 import { replaceLostFocus } from "./lost-focus";
+import { dropSecondClick } from "./second-click";
 
 export type LayerId = string | null | undefined;
 type HideCallback = (found?: false) => void;
 type LayerHandler = (layer: DisplayLayer, props: DisplayLayerProps) => void;
+
+const CLICK_EVENTS = ["mousedown", "click", "dblclick"] as const;
 
 interface LayerItem {
   /** Unique, because an id can be shown again before its previous layer is removed. */
@@ -46,11 +49,13 @@ export default class DisplayContainer extends Component {
   override componentDidMount(): void {
     window.addEventListener("focus", holdFocus, true);
     window.addEventListener("focusout", replaceLostFocus);
+    for (const type of CLICK_EVENTS) window.addEventListener(type, dropSecondClick, true);
   }
 
   override componentWillUnmount(): void {
     window.removeEventListener("focus", holdFocus, true);
     window.removeEventListener("focusout", replaceLostFocus);
+    for (const type of CLICK_EVENTS) window.removeEventListener(type, dropSecondClick, true);
   }
 
   getItem(id: LayerId): LayerItem | undefined {

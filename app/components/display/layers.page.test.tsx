@@ -319,6 +319,22 @@ test("a button only runs once, however often it is clicked, until its handler re
   await gone("send");
 });
 
+test("a double click opens a menu or dialog, or presses its button, but nothing below", async () => {
+  const open = vi.fn(() => showContextMenu({ x: 50, y: 50 }, [{ label: "Pick" }], { id: "menu" }));
+  draw(<button type="button" style={{ position: "fixed", inset: 0 }} onClick={open} />);
+  const ground = stage.querySelector("button") as HTMLButtonElement;
+  await userEvent.dblClick(ground);
+  await shown("menu");
+  await userEvent.dblClick(page.getByText("Pick"));
+  await gone("menu");
+  expect(open).toHaveBeenCalledOnce();
+  showModal({ id: "save", title: "Save", content: "" });
+  await shown("save");
+  await userEvent.dblClick(buttonIn("save", "submit"));
+  await gone("save");
+  expect(open).toHaveBeenCalledOnce();
+});
+
 test("a disabled button ignores clicks and Enter until the dialog's content enables it", async () => {
   const send = vi.fn();
   showModal({

@@ -87,6 +87,12 @@ async function bind(name: string, accelerator: string, callback: () => unknown):
   log("GLOBAL HOTKEY BIND", binding);
 }
 
+/** Releases the shortcuts of this window, but not those of others. */
+export const releaseAll = (): Promise<void> =>
+  inTurn(async () => {
+    for (const name of bindings.keys()) await release(name);
+  });
+
 export const shortcut = {
   /** Changes the accelerator of a name. A refused accelerator is logged. */
   registerGlobalShortcut: (

@@ -1,31 +1,27 @@
 import { type RefCallback, useCallback, useState } from "react";
 
-const waiting = new WeakMap<Element, () => void>();
+const watched = new WeakMap<Element, (isSeen: boolean) => void>();
 let sight: IntersectionObserver | undefined;
 
 /** One observer is shared by all elements, because a long list has hundreds of them. */
 function getSight(): IntersectionObserver {
   sight ??= new IntersectionObserver((entries) => {
-    for (const { isIntersecting, target } of entries) if (isIntersecting) waiting.get(target)?.();
+    for (const { isIntersecting, target } of entries) watched.get(target)?.(isIntersecting);
   });
   return sight;
 }
 
-/** Returns whether an element has been in view. Stays true afterwards. */
+/** Returns whether an element is in view. */
 export default function useSeen(): readonly [ref: RefCallback<Element>, isSeen: boolean] {
   const [isSeen, setSeen] = useState(false);
   const ref = useCallback((element: Element | null) => {
     if (!element) return undefined;
-    const stop = (): void => {
-      getSight().unobserve(element);
-      waiting.delete(element);
-    };
-    waiting.set(element, () => {
-      stop();
-      setSeen(true);
-    });
+    watched.set(element, setSeen);
     getSight().observe(element);
-    return stop;
+    return () => {
+      getSight().unobserve(element);
+      watched.delete(element);
+    };
   }, []);
   return [ref, isSeen];
 }

@@ -82,6 +82,18 @@ test("a meeting that couldn't be loaded while offline is loaded after the reconn
   await vi.waitFor(() => expect(stage.textContent).toContain("Stand-up"));
 });
 
+test("an invitation that comes back into view shows what has changed about the meeting", async () => {
+  draw(<MessageContent message={message} />);
+  await vi.waitFor(() => expect(stage.textContent).toContain("Stand-up"));
+  ask.mockResolvedValue({ ...record, topic: "Stand-up at 11" });
+  await MainQueryClient.invalidateQueries({ refetchType: "none" });
+  stage.hidden = true;
+  const [query] = MainQueryClient.getQueryCache().getAll();
+  await vi.waitFor(() => expect(query?.isActive()).toBe(false));
+  stage.hidden = false;
+  await vi.waitFor(() => expect(stage.textContent).toContain("Stand-up at 11"));
+});
+
 test("only visible invitations send a request to the server", async () => {
   draw(
     <div style={{ height: 200, overflow: "auto" }}>

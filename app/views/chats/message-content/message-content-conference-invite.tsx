@@ -22,13 +22,15 @@ export interface MessageContentConferenceInviteProps extends HTMLAttributes<HTML
 /** Time in milliseconds for which the data of a meeting is cached. */
 const FRESH = 10_000;
 
-function useConference(number: string, canAsk: boolean) {
+/** Asks again when the invitation comes back into view, because a meeting can be moved or cancelled. */
+function useConference(number: string, isSeen: boolean) {
   const query = {
     ...querySettings,
     queryKey: ["conferenceGetByNumber", number],
     queryFn: () => chathistoryAPI.conferenceGetByNumber(number),
-    enabled: canAsk,
+    enabled: isSeen,
     staleTime: FRESH,
+    refetchOnWindowFocus: true,
   };
   const { data, isError, refetch } = useQuery(query, chathistoryAPI.mainQueryClient);
   useReconnect(isError, () => void refetch());

@@ -330,6 +330,18 @@ test("after a dialog, typing goes on below a picture instead of above it", async
   expect(editor.getJSON()?.content?.at(-1)).toEqual(paragraph(text("this!")));
 });
 
+test("a field that takes the focus from the editor keeps its cursor, so that one can type there", async () => {
+  const editor = draw({ autofocus: false });
+  const input = document.createElement("input");
+  input.value = "mia";
+  stage.append(input);
+  editor.focus();
+  input.focus();
+  input.select();
+  await pause(0);
+  expect(input.selectionEnd).toBe("mia".length);
+});
+
 test("text typed while pictures are loading is inserted after them", async () => {
   const editor = draw();
   editor.insertText("see");

@@ -92,6 +92,7 @@ const isFormatted = (type: string): boolean => type === "text/html" || type === 
  * paragraph, regardless of the reported selection. New text would then precede a pasted picture.
  */
 function placeCaret(view: EditorView): void {
+  // Another field that has the focus by now would lose its cursor.
   if (!view.hasFocus()) return;
   // Restores the selection, which the browser forgets while a dialog's field has the focus.
   view.focus();

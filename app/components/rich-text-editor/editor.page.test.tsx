@@ -40,14 +40,25 @@ const paragraph = (...content: object[]) =>
 const text = (content: string) => ({ type: "text", text: content });
 const hardBreak = { type: "hardBreak" };
 
-test("after a click while a word is being composed, text follows the word", async () => {
+test.each([
+  ["a click ends its composition", "", "see ni hao!"],
+  ["it was the search for the member who is clicked", "mention-popup", "see !"],
+  ["a key moves the cursor before it", null, "see !ni hao"],
+])("text follows a word unless the cursor was moved: %s", async (_, clicked, expected) => {
   const editor = draw();
   // A click leaves the word and the cursor as the input method showed them.
   await userEvent.keyboard("see ni hao{ArrowLeft>6/}");
+  field().dispatchEvent(new CompositionEvent("compositionstart"));
   field().dispatchEvent(new CompositionEvent("compositionend", { data: "ni hao" }));
-  await expect.poll(() => getSelection()?.anchorOffset).toBe("see ni hao".length);
+  if (clicked !== null) {
+    const place = document.body.appendChild(document.createElement("div"));
+    place.className = clicked;
+    place.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+    place.remove();
+  }
+  await pause(30);
   await userEvent.keyboard("!");
-  expect(editor.getText()).toBe("see ni hao!");
+  expect(editor.getText()).toBe(expected);
 });
 
 test.each([

@@ -26,6 +26,7 @@ import {
 import { isComposing } from "@/components/keys";
 import type { Chat } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
+import { leaveComposedWord } from "./composed-word";
 import { copyDraft, takeCopiedDraft } from "./copied-draft";
 import { createExtensions } from "./extensions";
 import { insertText } from "./insert-text";
@@ -100,25 +101,6 @@ function placeCaret(view: EditorView): void {
   const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
   if (!anchorNode || !focusNode) return;
   selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
-}
-
-/**
- * A click while a word is being composed ends the composition. Input methods that keep the cursor
- * before the word leave it there, and what is typed next would precede the word.
- */
-function leaveComposed(view: EditorView, word: string): void {
-  if (view.isDestroyed || !word) return;
-  const { doc, selection, tr } = view.state;
-  const { from, empty } = selection;
-  const textAt = (start: number) =>
-    doc.textBetween(Math.max(start, 0), Math.min(start + word.length, doc.content.size));
-  if (!empty || textAt(from) !== word || textAt(from - word.length) === word) return;
-  const end = from + word.length;
-  // The word was the search for the member who is being clicked.
-  const isChosen = document.querySelector(".mention-popup:active") !== null;
-  view.dispatch(
-    isChosen ? tr.delete(from, end) : tr.setSelection(Selection.near(doc.resolve(end), -1)),
-  );
 }
 
 function handOverPasted(data: DataTransfer, take: (content: string | File) => unknown): void {
@@ -241,6 +223,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     addKeyboardShortcuts: () => FORMAT_SHORTCUTS,
     addProseMirrorPlugins: () => [
       new Plugin({ view: undoWhereFocused }),
+      leaveComposedWord(),
       new Plugin({
         view: followLoading,
         props: {
@@ -253,8 +236,6 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
           handleDOMEvents: {
             focus: (view) => queueMicrotask(() => placeCaret(view)),
             beforeinput: sendBeforeInput,
-            // The browser places the cursor after this event.
-            compositionend: (view, { data }) => void setTimeout(leaveComposed, 0, view, data),
             copy: copyDraft,
             cut: copyDraft,
             paste: handlePaste,

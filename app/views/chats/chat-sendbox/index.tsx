@@ -135,7 +135,6 @@ function SendBox({ chat, className, maxMentionSuggestionCount = 20 }: ChatSendbo
         handleSendButtonClick={() => send()}
         onUpdate={follow}
         onFocus={() => emitChatSendboxFocus(gid, editorRef.current?.getText())}
-        onBlur={() => draftRef.current?.showInLists()}
         onPaste={(content) => editorRef.current && takePasted(editorRef.current, content, gid)}
         slotAfter={
           <Button

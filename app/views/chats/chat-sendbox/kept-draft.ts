@@ -1,8 +1,11 @@
 /** Connects a send box to the saved draft of its chat. */
 import type { JSONContent } from "@tiptap/core";
 import type { RichTextEditorHandle } from "@/components/rich-text-editor";
+import { asStop } from "@/core/events";
+import { isOpenedActiveChat } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
 import { type DraftContent, type DraftEditor, unsentWords } from "@/core/im/unsent-words";
+import { onRoutePathChange } from "@/core/ui/router";
 
 const { drafts } = unsentWords;
 
@@ -21,8 +24,6 @@ function prepend({ editor }: RichTextEditorHandle, given: DraftContent): void {
 export interface SendBoxDraft {
   /** Schedules saving the changed content. */
   change(): void;
-  /** Updates the draft in the chat lists. */
-  showInLists(): void;
   /** Keeps the draft when the send box is removed. */
   close(): void;
 }
@@ -40,6 +41,7 @@ export function openDraft(
       onFill();
     },
   };
+  /** Updates the draft in the chat lists, which don't show that of the open chat. */
   const showInLists = (): void => {
     if (!drafts.isAttached(gid, editor) || !drafts.updateSummary(gid)) return;
     const chat = chatsStore.peekCacheItem(gid);
@@ -50,10 +52,12 @@ export function openDraft(
     chatsStore.store(chat, { putToDatabase: false });
   };
   drafts.attach(gid, editor);
+  // Not when the box loses the focus: the chat's row would move, and a slow click on another miss it.
+  const stop = asStop(onRoutePathChange(() => isOpenedActiveChat(gid) || showInLists()));
   return {
     change: () => drafts.change(gid, editor),
-    showInLists,
     close() {
+      stop();
       showInLists();
       drafts.detach(gid, editor);
     },

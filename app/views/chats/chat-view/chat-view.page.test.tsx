@@ -216,6 +216,18 @@ test("after a click beside the messages, typing goes on in the send box", async 
   expect(getSelection()?.rangeCount).toBe(1);
 });
 
+test("the chat lists show what was begun when the user leaves the chat, not at the next click", async () => {
+  list({ gid: "open" }, { gid: "next" });
+  await openRoute("chats", "recents", "open");
+  draw(<ChatView chatGid="open" />);
+  await expect.poll(() => document.activeElement?.matches("[contenteditable=true]")).toBe(true);
+  await userEvent.keyboard("half");
+  await userEvent.click(stage.querySelector(".app-chat-messages") ?? stage);
+  expect(getChat("open").draft).toBeFalsy();
+  await openRoute("chats", "recents", "next");
+  expect(getChat("open").draft).toBe("half");
+});
+
 test("what is typed after a click on text belongs to the message that was begun, also a space that could scroll the list", async () => {
   stage.style.height = "510px";
   list({ gid: "open" });

@@ -15,6 +15,7 @@ import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import { scrollIntoView } from "@/utils/html-helper";
+import "@/components/context-menu";
 import ChatMessages from ".";
 
 setDebugLogLevel(0);
@@ -241,13 +242,23 @@ test("the times of messages follow a change of the time zone", async () => {
   }
 });
 
+/** Adds a send box that only takes the focus. */
+function addSendBox() {
+  page.className = "app-chat";
+  const box = page.appendChild(document.createElement("div"));
+  box.className = "app-chat-sendbox-editor";
+  box.tabIndex = 0;
+  const take = vi.fn(() => box.focus());
+  const id = onSendContentToChat("g", take);
+  onTestFinished(() => void events.off(id));
+  return { box, take };
+}
+
 test.each(LISTS)(
   "Page Up scrolls from an empty send box, which keeps the focus: %s",
   async (_, prepare) => {
     await prepare();
-    const box = page.appendChild(document.createElement("div"));
-    box.className = "app-chat-sendbox-editor";
-    box.tabIndex = 0;
+    const { box } = addSendBox();
     box.focus();
     await userEvent.keyboard("{PageUp}");
     await settle();
@@ -266,29 +277,37 @@ test.each(LISTS)(
 );
 
 test("a click in the messages leads to the send box if the user writes with an input method", async () => {
-  const take = vi.fn();
-  const id = onSendContentToChat("g", take);
-  onTestFinished(() => void events.off(id));
+  const { box, take } = addSendBox();
   const text = find(LAST)?.querySelector<HTMLElement>(".is-plain-text") ?? page;
   await userEvent.click(text);
   expect(take).not.toHaveBeenCalled();
   window.dispatchEvent(new KeyboardEvent("keydown", { isComposing: true }));
   await userEvent.click(text);
   expect(take).toHaveBeenCalledTimes(1);
-  // A menu returns the focus in this way.
-  const messages = findList() as HTMLElement;
-  messages.blur();
-  messages.focus();
+  await userEvent.click(text, { button: "right" });
   expect(take).toHaveBeenCalledTimes(2);
-  const menu = page.appendChild(document.createElement("button"));
-  menu.className = "display";
-  menu.focus();
-  await userEvent.keyboard("{Escape}");
-  messages.focus();
-  expect(take).toHaveBeenCalledTimes(3);
-  getSelection()?.selectAllChildren(text);
-  text.click();
-  expect(take).toHaveBeenCalledTimes(3);
+  await expect.poll(() => document.activeElement?.matches(".contextmenu")).toBe(true);
+  // A menu ignores keys until it's open.
+  await vi.waitFor(async () => {
+    await userEvent.keyboard("{Escape}");
+    expect(document.activeElement).toBe(box);
+  });
+  // Selected text can still be copied.
+  await userEvent.dblClick(text);
+  expect(document.activeElement).toBe(findList());
+});
+
+test("a letter leads to the send box, but not while the focus is on another chat in the list", async () => {
+  const { box } = addSendBox();
+  const row = page.appendChild(document.createElement("a"));
+  row.className = "app-menu-chat-item";
+  row.tabIndex = 0;
+  row.focus();
+  await userEvent.keyboard("a");
+  expect(document.activeElement).toBe(row);
+  row.classList.add("active");
+  await userEvent.keyboard("a");
+  expect(document.activeElement).toBe(box);
 });
 
 test("selected text can be copied after it was scrolled out of view", async () => {

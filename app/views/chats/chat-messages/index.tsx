@@ -9,12 +9,10 @@ import { events } from "@/core/events";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { onSendChatMessages } from "@/core/im/im-server/events";
-import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { classes, scrollIntoView } from "@/utils/html-helper";
 import { countText } from "@/views/chats/chat-avatar";
 import { hasSendBox } from "@/views/chats/chat-sendbox/has-send-box";
 import MessageList from "@/views/chats/message-list";
-import { leadsToSendBox } from "@/views/chats/message-list/message-keys";
 import useChat from "@/views/chats/use-chat";
 import useChatMessagesList from "@/views/chats/use-chat/use-chat-messages-list";
 import useLang from "@/views/common/use-lang";
@@ -99,8 +97,6 @@ function JumpButton({ gid, unseen, onClick }: JumpButtonProps) {
       className={classes("app-message-list-scroll-btn btn-icon", { "at-top": isReversed })}
       icon={isReversed ? "arrow-up-thick" : "arrow-down-thick"}
       title={lang.string(isReversed ? "chat.toolbar.scrollToTop" : "chat.toolbar.scrollToBottom")}
-      // Leaves the focus in the send box, because the button disappears.
-      onMouseDown={(event) => event.preventDefault()}
       onClick={onClick}
     >
       {unseen.size > 0 && (
@@ -173,9 +169,6 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       className={classes("app-chat-messages white", className)}
       stickyToBottom={!isReversed}
       onScroll={handleScroll}
-      // After a click in the messages, the user can continue writing.
-      onClick={(event) => leadsToSendBox(event) && sendContentToChat("", { cgid: gid })}
-      onFocus={(event) => leadsToSendBox(event) && sendContentToChat("", { cgid: gid })}
       onMouseDown={(event) => event.shiftKey && forgetOtherSelection(event.currentTarget)}
       ref={scroller}
       customView={

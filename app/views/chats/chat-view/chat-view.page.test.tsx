@@ -158,7 +158,8 @@ test("a recalled message is deselected, and ending the selection restores the fo
   await expect.poll(() => bubble(9)).not.toBeNull();
   bubble(9)?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
   await page.getByRole("menuitem", { name: lang.string("common.multiSelection") }).click();
-  bubble(7)?.click();
+  await userEvent.click(bubble(7) ?? stage);
+  await userEvent.keyboard(" a"); // scrolls
   const count = () => stage.querySelector(".app-chat-selection [role=status]")?.textContent;
   await expect.poll(count).toContain("(2)");
   chatMessagesStore.store({ ...said[2], deleted: true });
@@ -214,6 +215,24 @@ test("after a click beside the messages, typing goes on in the send box", async 
   // Without a caret, typed text would be lost.
   find(".Resizer")?.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }));
   expect(getSelection()?.rangeCount).toBe(1);
+});
+
+test("where nobody can write, a space after a click on a button doesn't press it again", async () => {
+  await page.viewport(1000, 750);
+  list({ gid: "over", dismissDate: Date.now() });
+  await openRoute("chats", "recents", "over");
+  draw(<ChatView chatGid="over" />);
+  await expect.poll(() => stage.querySelector("[data-id=chat-sidebar]")).not.toBeNull();
+  await userEvent.click(stage.querySelector("[data-id=chat-sidebar]") ?? stage);
+  await expect.poll(() => stage.querySelector(".app-chat-sidebar")).not.toBeNull();
+  const messages = stage.querySelector(".app-chat-messages");
+  for (const clicked of [null, messages]) {
+    if (clicked) await userEvent.click(clicked);
+    await userEvent.keyboard(" ");
+    expect(document.activeElement).toBe(messages);
+    expect(messages?.matches(":focus-visible")).toBe(false);
+  }
+  expect(stage.querySelector(".app-chat-sidebar")).not.toBeNull();
 });
 
 test("the chat lists show what was begun when the user leaves the chat, not at the next click", async () => {

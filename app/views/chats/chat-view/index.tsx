@@ -1,6 +1,5 @@
 import {
   type HTMLAttributes,
-  type MouseEvent,
   memo,
   type ReactNode,
   useEffect,
@@ -17,7 +16,6 @@ import config from "@/config";
 import type { Chat } from "@/core/im/chat";
 import { activeNextChatOnMenu } from "@/core/im/chat-active-state";
 import { chatsStore } from "@/core/im/chats-store";
-import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { unsentWords } from "@/core/im/unsent-words";
 import { getLocalConfig } from "@/core/local-config";
 import { membersStore } from "@/core/members/members-store";
@@ -144,28 +142,6 @@ function releaseCaret(view: Element | null): void {
   if (selection?.anchorNode && view?.contains(selection.anchorNode)) selection.removeAllRanges();
 }
 
-const TEXT = "input, textarea, select, [contenteditable=true], .user-selectable";
-
-/**
- * After a click on anything but text, typing goes on in the send box. Otherwise the next words would
- * be lost, and a space would press a button again.
- */
-function keepWriting(event: MouseEvent): void {
-  const { target, currentTarget } = event;
-  // React also reports events of dialogs, which are elsewhere in the document.
-  if (!(target instanceof Element) || !currentTarget.contains(target)) return;
-  if (target.closest(`button, [role=button], .avatar, ${TEXT}`)?.matches(TEXT)) return;
-  const sendBox = currentTarget.querySelector(".app-chat-sendbox-editor");
-  // It's hidden while messages are being selected, and content for it would end that.
-  if (!sendBox?.checkVisibility()) return;
-  event.preventDefault();
-  const { activeElement } = document;
-  // Text that is selected in the messages can still be copied. Typing there also leads to the box.
-  const isCopying = activeElement?.closest(".app-chat-messages") && !getSelection()?.isCollapsed;
-  // The focus may be in a search field.
-  if (!isCopying && activeElement !== sendBox) sendContentToChat("");
-}
-
 /** View of one chat. Hidden chats keep their state and are still updated. */
 function ChatView({
   chatGid,
@@ -217,9 +193,7 @@ function ChatView({
     </>
   );
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus in the send box
     <div
-      onMouseDown={keepWriting}
       {...rest}
       ref={view}
       id={`chat-view-${chatGid.replace("&", "_")}`}

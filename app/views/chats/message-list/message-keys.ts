@@ -1,5 +1,5 @@
 /** Keyboard navigation for message lists. */
-import type { FocusEvent, MouseEvent, KeyboardEvent as ReactKeyboardEvent, RefObject } from "react";
+import type { KeyboardEvent as ReactKeyboardEvent, RefObject } from "react";
 import { isComposing, isInputMethodInUse, isKeyboardInUse } from "@/components/keys";
 import type { ScrollListHandle } from "@/components/scroll-list";
 import { isScrollKey, positionAfterKey } from "@/components/scroll-list/scroll-info";
@@ -13,8 +13,10 @@ const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
 /** The picture of a message that consists of one. Its menu offers to view and save it. */
 const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-content-image";
 const OWN_KEYS = "input, textarea, select, video, audio";
-/** What can have the focus after a click on text. */
-const CLICKED = "body, .scroll-list, .scroll-list-classic-container, a[href]";
+/** What keeps the focus: text fields, and dialogs and menus, which return it when they close. */
+const KEEPERS = `${OWN_KEYS}, [contenteditable=true], .display`;
+/** Where the arrow keys are in the chat list. What is typed there isn't meant for the open chat. */
+const OTHER_CHAT = ".app-menu-chat-item:not(.active)";
 const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";
 
 /** Makes a message the only tab stop of the list. */
@@ -108,41 +110,44 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
 }
 
 /**
- * Moves the focus to the send box when a key writes or pastes text while the messages or nothing has
- * the focus, as after a click on text. Space scrolls the list unless a message has been begun. Returns
- * a function that removes the listener.
+ * After a click, wherever it was, the send box has the focus. The messages have it instead if they
+ * were clicked, if text is selected or if nothing can be written, until the next letter leads to the
+ * box. An input method would miss that letter, so while one is in use, the box also has the focus after
+ * a click on the messages. Returns a function that removes the listeners.
  */
 export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): () => void {
-  const lead = ({ target, key, altKey, ctrlKey, metaKey }: KeyboardEvent): void => {
-    const isText = ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1;
-    if (!isText || altKey || !(target instanceof Element) || list.clientHeight === 0) return;
-    if (target.matches(OWN_KEYS) || !(target === document.body || list.contains(target))) return;
-    const isBegun = !list.closest(".app-chat")?.querySelector(EMPTY_SEND_BOX);
-    if (key !== " " || (isBegun && target.matches(CLICKED))) focusSendBox();
+  const lead = (event: PointerEvent | KeyboardEvent): void => {
+    const { activeElement: focused } = document;
+    if (!focused || focused.closest(KEEPERS) || !list.checkVisibility()) return;
+    const box = list.closest(".app-chat")?.querySelector(".app-chat-sendbox-editor");
+    // The box is hidden while messages are being selected.
+    const canWrite = box?.checkVisibility();
+    if (event instanceof KeyboardEvent) {
+      const { key, altKey, ctrlKey, metaKey } = event;
+      const isText = ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1;
+      // Space presses buttons, and scrolls the messages until one has been begun.
+      const isOther =
+        focused.matches(OTHER_CHAT) ||
+        (key === " " && (!focused.contains(list) || box?.matches(EMPTY_SEND_BOX)));
+      if (canWrite && isText && !altKey && !isOther) focusSendBox();
+    } else if (!isKeyboardInUse()) {
+      const selection = getSelection();
+      const isCopying = !selection?.isCollapsed && !box?.contains(selection?.anchorNode ?? null);
+      const isWaiting = !isInputMethodInUse() || event.pointerType === "touch";
+      if (canWrite && !isCopying && !(isWaiting && focused === list)) focusSendBox();
+      else {
+        // If the click itself has moved the focus, the next key would draw a ring around the list.
+        list.blur();
+        list.focus({ preventScroll: true, focusVisible: false });
+      }
+    }
   };
-  // Captures the key, because the list would scroll.
-  window.addEventListener("keydown", lead, true);
-  return () => window.removeEventListener("keydown", lead, true);
-}
-
-/**
- * Returns whether the send box takes the focus after a click in the messages, or when a menu or
- * picture closes that was opened there. An input method doesn't receive the key that moves the focus
- * there, so a Chinese word would lose its first letter.
- */
-export function leadsToSendBox(event: MouseEvent<HTMLElement> | FocusEvent<HTMLElement>): boolean {
-  const { type, currentTarget, nativeEvent, relatedTarget } = event;
-  const isTouch = "pointerType" in nativeEvent && nativeEvent.pointerType === "touch";
-  // A pressed button may begin a selection. Its click follows.
-  const isEarly = type === "focus" && currentTarget.matches(":active");
-  const isFromLayer = relatedTarget instanceof Element && relatedTarget.matches(".display");
-  const isClicked =
-    (isFromLayer || !isKeyboardInUse()) && document.activeElement?.matches(CLICKED) === true;
-  // Selected text can still be copied.
-  const isPlain = getSelection()?.isCollapsed !== false;
-  // While messages are being selected, writing would end that.
-  const isSelecting = currentTarget.querySelector(".app-message-bubble[role=checkbox]") !== null;
-  return isInputMethodInUse() && !isTouch && !isEarly && isClicked && isPlain && !isSelecting;
+  const stop = new AbortController();
+  // Captured, because the list would scroll, and a menu returns the focus to where it was before.
+  for (const type of ["click", "contextmenu", "keydown"] as const) {
+    window.addEventListener(type, lead, { capture: true, signal: stop.signal });
+  }
+  return () => stop.abort();
 }
 
 /**

@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { createRef } from "react";
 import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
 import { loadEmoji } from "@/components/emoji";
 import { createCodeMessage } from "@/core/im/im-server/message-builders";
 import { enter, getChat, leave, list } from "@/core/im/testing/account";
@@ -25,6 +26,19 @@ test("a warning is shown if pasted code is too long and was truncated", async ()
   expect(notices()).toBe(0);
   paste(19_994);
   await expect.poll(notices).toBe(1);
+});
+
+test("Tab indents code, but leaves the empty field", async () => {
+  draw(<ChatSendCodePanel defaultValue={JSON.stringify({ code: "a" })} />);
+  const field = stage.querySelector("textarea");
+  // The panel moves the cursor to the end when it takes the focus.
+  await expect.poll(() => document.activeElement).toBe(field);
+  field?.select();
+  await userEvent.keyboard("{Tab}b");
+  expect(field?.value).toBe("\tba");
+  field?.select();
+  await userEvent.keyboard("{Backspace}{Tab}");
+  expect(document.activeElement).not.toBe(field);
 });
 
 test("code that is edited again contains its emoji, and is sent in the same format", async () => {

@@ -1,5 +1,6 @@
 import {
   type ClipboardEvent,
+  type KeyboardEvent,
   type Ref,
   useEffect,
   useImperativeHandle,
@@ -8,6 +9,7 @@ import {
 } from "react";
 import { decodeEmojiMessage } from "@/components/emoji";
 import InputControl from "@/components/input-control";
+import { isComposing } from "@/components/keys";
 import { showToast } from "@/components/messager";
 import SelectBox from "@/components/select-box";
 import config from "@/config";
@@ -45,6 +47,19 @@ function readContent(json: string): CodeContent {
   const { lang, code, name } = Object(value);
   // Decode emoji, which messages store as markers.
   return { lang: toText(lang), code: decodeEmojiMessage(toText(code)), name: toText(name) };
+}
+
+/**
+ * Inserts a tab before the cursor or the selected code. Otherwise, the key would move the focus to the
+ * button that sends, where the next space would send half the code. It still leaves an empty field.
+ */
+function insertTab(event: KeyboardEvent<HTMLTextAreaElement>): void {
+  const { selectionStart, value } = event.currentTarget;
+  if (event.key !== "Tab" || event.shiftKey || !value || isComposing(event)) return;
+  event.preventDefault();
+  event.currentTarget.setSelectionRange(selectionStart, selectionStart);
+  // Unlike a change of the value, this can be undone.
+  document.execCommand("insertText", false, "\t");
 }
 
 export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCodePanelProps) {
@@ -115,6 +130,7 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
         aria-label={placeholder}
         aria-invalid={isMissing}
         value={content.code}
+        onKeyDown={insertTab}
         onPaste={tellWhatIsCut}
         onChange={(event) => change({ code: event.target.value })}
       />

@@ -116,6 +116,14 @@ test("Tab indents code, and leaves the editor elsewhere", async () => {
   expect(editor.getText()).toBe("```\n\ta\n```");
 });
 
+test("a triple click selects a line, although the text is one paragraph", async () => {
+  const editor = draw();
+  editor.insertText("one\ntwo\nthree");
+  await userEvent.tripleClick(field(), { position: { x: 9, y: field().clientHeight / 2 } });
+  await userEvent.keyboard("2");
+  expect(editor.getText()).toBe("one\n2\nthree");
+});
+
 test.each(["b", "i", "e", "{Shift>}s{/Shift}", "{Shift>}7{/Shift}", "{Alt>}1{/Alt}"])(
   "Ctrl+%s shows no format, because it wouldn't be sent",
   async (key) => {

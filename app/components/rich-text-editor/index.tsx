@@ -30,6 +30,7 @@ import { leaveComposedWord } from "./composed-word";
 import { copyDraft, takeCopiedDraft } from "./copied-draft";
 import { createExtensions } from "./extensions";
 import { insertText } from "./insert-text";
+import { selectLine } from "./lines";
 import { openPicture } from "./picture-opener";
 import { endMessage, keepPicturePlace, leavePicture, type PicturePlace } from "./picture-place";
 
@@ -234,6 +235,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
             return true;
           },
           handleDOMEvents: {
+            mousedown: selectLine,
             focus: (view) => queueMicrotask(() => placeCaret(view)),
             beforeinput: sendBeforeInput,
             copy: copyDraft,

@@ -116,6 +116,13 @@ test("Tab indents code, and leaves the editor elsewhere", async () => {
   expect(editor.getText()).toBe("```\n\ta\n```");
 });
 
+test("Tab indents all selected lines of code", async () => {
+  const editor = draw();
+  editor.insertText("```\nab\ncd\n```");
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}{ArrowLeft}{Shift>}{ArrowDown}{/Shift}{Tab}");
+  expect(editor.getText()).toBe("```\n\tab\n\tcd\n```");
+});
+
 test("a triple click selects a line, although the text is one paragraph", async () => {
   const editor = draw();
   editor.insertText("one\ntwo\nthree");

@@ -5,14 +5,7 @@
 import { type Content, Editor, type EditorEvents, Extension, type JSONContent } from "@tiptap/core";
 import { redo, undo } from "@tiptap/pm/history";
 import { keydownHandler } from "@tiptap/pm/keymap";
-import {
-  AllSelection,
-  type Command,
-  type EditorState,
-  NodeSelection,
-  Plugin,
-  Selection,
-} from "@tiptap/pm/state";
+import { AllSelection, type EditorState, NodeSelection, Plugin, Selection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import {
   memo,
@@ -30,7 +23,7 @@ import { leaveComposedWord } from "./composed-word";
 import { copyDraft, takeCopiedDraft } from "./copied-draft";
 import { createExtensions } from "./extensions";
 import { insertText } from "./insert-text";
-import { selectLine } from "./lines";
+import { indentCode, selectLine } from "./lines";
 import { openPicture } from "./picture-opener";
 import { endMessage, keepPicturePlace, leavePicture, type PicturePlace } from "./picture-place";
 
@@ -126,16 +119,6 @@ const FORMAT_SHORTCUTS = Object.fromEntries(
     ...["Alt-c", "Alt-1", "Alt-2", "Alt-3", "Alt-4", "Alt-5", "Alt-6"],
   ].map((key) => [`Mod-${key}`, () => true]),
 );
-
-/**
- * Indents a line between "```" marks. Elsewhere, Tab moves the focus to the button that sends, where
- * the next space would send half the code.
- */
-const indentCode: Command = ({ doc, selection, tr }, dispatch) => {
-  const isCode = doc.textBetween(0, selection.from, "\n").split("```").length % 2 === 0;
-  if (isCode) dispatch?.(tr.insertText("\t").scrollIntoView());
-  return isCode;
-};
 
 /** Handles keys, pasting, dropping and double clicks. Always uses the latest properties. */
 function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension {

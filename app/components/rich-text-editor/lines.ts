@@ -1,16 +1,18 @@
 /** Lines of the editor's document. A paragraph can have several, separated by hard breaks. */
-import type { ResolvedPos } from "@tiptap/pm/model";
-import { TextSelection } from "@tiptap/pm/state";
+import type { Node, ResolvedPos } from "@tiptap/pm/model";
+import { type Command, TextSelection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
+
+const isBreak = ({ type }: Node): boolean => type.name === "hardBreak";
 
 /** Returns where the line starts and ends that contains a position. */
 function findLine(point: ResolvedPos): { readonly start: number; readonly end: number } {
   const { pos, parent } = point;
   let start = point.start();
   let end = point.end();
-  parent.forEach(({ type }, offset) => {
+  parent.forEach((node, offset) => {
     const place = point.start() + offset;
-    if (type.name !== "hardBreak") return;
+    if (!isBreak(node)) return;
     if (place < pos) start = place + 1;
     else end = Math.min(end, place);
   });
@@ -28,3 +30,19 @@ export function selectLine(view: EditorView, event: MouseEvent): boolean {
   view.dispatch(tr.setSelection(TextSelection.create(doc, start, end)));
   return true;
 }
+
+/** Indents the selected lines between "```" marks. Elsewhere, Tab leaves the editor. */
+export const indentCode: Command = ({ doc, selection, tr }, dispatch) => {
+  const { $from, from, to, empty } = selection;
+  const isCode = doc.textBetween(0, from, "\n").split("```").length % 2 === 0;
+  if (!isCode) return false;
+  const first = empty ? from : findLine($from).start;
+  tr.insertText("\t", first);
+  doc.nodesBetween(first, to, (node, place) => {
+    const start = place + 1;
+    const isLine = node.isTextblock || isBreak(node);
+    if (isLine && start > first && start < to) tr.insertText("\t", tr.mapping.map(start));
+  });
+  dispatch?.(tr.scrollIntoView());
+  return true;
+};

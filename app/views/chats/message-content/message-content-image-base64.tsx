@@ -20,7 +20,7 @@ function MessageContentImageBase64({
 }: MessageContentImageBase64Props) {
   const [lang] = useLang();
   const [isBroken, setBroken] = useState(false);
-  const { type, content } = message.imageContent ?? {};
+  const { name, content } = message.imageContent ?? {};
   // Only accept embedded data, so that no address is requested.
   const src = content?.startsWith("data:image/") ? content : "data:,";
   const { cgid, id } = message;
@@ -31,7 +31,7 @@ function MessageContentImageBase64({
       className={classes("app-message-content-image", className, { broken: isBroken })}
       style={imgHolderProps}
       ref={picture}
-      alt={type}
+      alt={name}
       data-broken={isBroken ? lang.string("file.downloadFailed") : undefined}
       onError={() => setBroken(true)}
       onDoubleClick={() =>

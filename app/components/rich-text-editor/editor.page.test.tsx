@@ -1,3 +1,4 @@
+import { centreOf, moveMouse, pressMouse, releaseMouse } from "@tests/mouse";
 import { draw as drawView, stage } from "@tests/stage";
 import { createRef } from "react";
 import { beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
@@ -121,6 +122,19 @@ test("Tab indents all selected lines of code", async () => {
   editor.insertText("```\nab\ncd\n```");
   await userEvent.keyboard("{ArrowUp}{ArrowUp}{ArrowLeft}{Shift>}{ArrowDown}{/Shift}{Tab}");
   expect(editor.getText()).toBe("```\n\tab\n\tcd\n```");
+});
+
+test("text can be selected with the mouse beyond the visible lines", async () => {
+  const editor = draw();
+  Object.assign(field().style, { height: "60px", overflow: "auto", marginTop: "50px" });
+  editor.insertText("line\n".repeat(20));
+  field().scrollTop = 1000;
+  const { x, y } = centreOf(field());
+  await pressMouse({ x, y });
+  await moveMouse({ x, y: y - 60 }, 1);
+  await expect.poll(() => field().scrollTop).toBe(0);
+  await releaseMouse({ x, y: y - 60 });
+  expect(getSelection()?.toString().length).toBeGreaterThan(80);
 });
 
 test("a triple click selects a line, although the text is one paragraph", async () => {

@@ -21,7 +21,9 @@ export function copyDraft(view: EditorView, event: ClipboardEvent): boolean {
   copied = { id: fuid(), content: slice.content.toJSON() };
   event.preventDefault();
   clipboardData.clearData();
-  clipboardData.setData("text/html", dom.innerHTML);
+  // Other programs would drop tabs and several spaces.
+  dom.style.whiteSpace = "pre-wrap";
+  clipboardData.setData("text/html", dom.outerHTML);
   clipboardData.setData("text/plain", text);
   clipboardData.setData(TYPE, copied.id);
   if (type === "cut") view.dispatch(state.tr.deleteSelection().scrollIntoView());

@@ -47,15 +47,19 @@ function readHTML(shown: string): Copied {
 
 const readPlain = (text: string): Copied => ({ text, html: escapeHTML(text) });
 
+/** Other programs would drop the spaces, tabs and lines of a text that is shown as written. */
+const keepSpaces = (html: string): string =>
+  `<span style="white-space: pre-wrap">${html.replaceAll("\n", "<br />")}</span>`;
+
 /** Copies HTML as text and as HTML. */
-export function copyContent(shown: string): void {
-  const { text, html } = readHTML(shown);
+export function copyContent(shown: string, isShownAsWritten: boolean): void {
+  const { text, html } = readHTML(isShownAsWritten ? keepSpaces(shown) : shown);
   copyRich(text, html);
 }
 
 function readShownText(message: ChatMessage): Copied {
   const html = sanitizeHTML(renderChatMessageContent(message));
-  return readHTML(message.isShownAsWritten ? html.replaceAll("\n", "<br />") : html);
+  return readHTML(message.isShownAsWritten ? keepSpaces(html) : html);
 }
 
 function readCode({ codeContent }: ChatMessage): Copied {

@@ -268,6 +268,19 @@ test("code is copied as Markdown with its language and name", () => {
   expect(clipboard.writeText).toHaveBeenCalledWith("```js:a.js\nlet a;\nlet b;\n```");
 });
 
+test("a copied text keeps its spaces and tabs in a mail or document", () => {
+  list({ gid: "g" });
+  const content = "  Ship\tYear\n  Anna  1912";
+  copyMessages([message({ contentType: "plain", content })]);
+  const { html = "" } = vi.mocked(clipboard.write).mock.lastCall?.[0] ?? {};
+  const mail = document.createElement("div");
+  mail.append(...new DOMParser().parseFromString(html, "text/html").body.childNodes);
+  document.body.append(mail);
+  getSelection()?.selectAllChildren(mail);
+  expect(`${getSelection()}`).toBe(content);
+  mail.remove();
+});
+
 test("several messages are copied completely, as plain and as formatted text", () => {
   list({ gid: "g" });
   const kinds: readonly (readonly [string, unknown])[] = [

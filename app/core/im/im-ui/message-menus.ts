@@ -171,7 +171,7 @@ export function createBasicMenu(context: MenuContext): MenuEntries {
 }
 
 /** Copies the displayed content of a message, from the window that contains it. */
-function copyShown({ id, isPlainTextContent }: ChatMessage, { event }: MenuContext): void {
+function copyShown({ id, isShownAsWritten }: ChatMessage, { event }: MenuContext): void {
   // The history window can contain the same message in several lists.
   const list = elementOf(event?.target)?.closest(".app-message-list") ?? document;
   // Quoted messages are nested deeper in the bubble.
@@ -180,7 +180,7 @@ function copyShown({ id, isPlainTextContent }: ChatMessage, { event }: MenuConte
   );
   if (!shown) return;
   const html = shown.innerHTML;
-  copyContent(isPlainTextContent ? html.replaceAll("\n", "<br />") : html);
+  copyContent(html, isShownAsWritten);
 }
 
 const canCreateTodo = (): boolean =>

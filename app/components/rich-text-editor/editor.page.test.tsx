@@ -182,7 +182,7 @@ test("pasted text isn't changed", async () => {
     ["text/html", "<b>List</b>"],
     ["text/plain", source],
   ]);
-  await expect.poll(() => editor.getText()?.length).toBe(source.length + 2);
+  // Immediately, so that typed text follows it.
   expect(editor.getText()).toBe(`(${source})`);
   await userEvent.keyboard("x");
   expect(editor.getText()).toBe(`(${source}x)`);

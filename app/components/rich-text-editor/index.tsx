@@ -98,15 +98,15 @@ function placeCaret(view: EditorView): void {
 }
 
 function handOverPasted(data: DataTransfer, take: (content: string | File) => unknown): void {
+  // Read it now, because later the next keys would precede it if the other program is slow.
+  const text = data.getData("text/plain");
   // Spreadsheets copy cells as text and as a picture.
-  const hasCells = data.getData("text/plain") !== "" && /<table\b/i.test(data.getData("text/html"));
+  const hasCells = text !== "" && /<table\b/i.test(data.getData("text/html"));
   for (const item of data.items) {
-    if (isFormatted(item.type) || (hasCells && item.kind === "file")) continue;
-    if (item.kind === "file") {
-      const file = item.getAsFile();
-      if (file) take(file);
-    } else if (item.type === "text/plain") item.getAsString(take);
+    const file = isFormatted(item.type) || hasCells ? null : item.getAsFile();
+    if (file) take(file);
   }
+  if (text) take(text);
 }
 
 /**

@@ -7,7 +7,7 @@ import { onUserLogin, setCurrentUser } from "@/core/profile";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { User } from "@/core/profile/user";
 import { getLastUserFromStore, saveUserToStore } from "@/core/profile/user-store";
-import { logout } from "@/core/server";
+import { login, logout } from "@/core/server";
 import "@/style/index.css";
 import "./login.css";
 import LoginForm from "./login-form";
@@ -74,6 +74,17 @@ test("a refused key isn't offered for its account again", async () => {
   expect(field("password").value).toBe("");
   await userEvent.fill(field("account"), "abe");
   expect(field("password").value).toBe(keyOf("abe"));
+});
+
+test("if the server refuses the saved key outside the form, too, one types into the password field", async () => {
+  const user = setCurrentUser(new User(getLastUserFromStore()));
+  login(user).catch(() => {});
+  await refuse();
+  await expect.poll(() => document.activeElement).toBe(field("password"));
+  expect(field("password").value).toBe("");
+  draw(null);
+  draw(<LoginForm />);
+  expect(document.activeElement).toBe(field("password"));
 });
 
 test("selecting another account cancels the running login, and its reply is ignored", async () => {

@@ -15,13 +15,14 @@ import { showConfirm } from "@/components/modal";
 import replaceable from "@/components/replaceable";
 import config from "@/config";
 import { showContextMenu } from "@/core/context-menu";
-import { events } from "@/core/events";
+import { asStop, type Stop } from "@/core/events";
 import { lang, onLangChange } from "@/core/lang";
 import {
   emitUserAutoLoginEvent,
   getCurrentUser,
   getLastSavedUser,
   type LoginInfo,
+  onUserLogin,
 } from "@/core/profile";
 import { AUTH_PASSWORD_FLAG, AUTH_TOKEN_FLAG } from "@/core/profile/auth-key";
 import { createIdentify } from "@/core/profile/server-address";
@@ -108,7 +109,7 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
   private readonly loginButton = createRef<HTMLElement>();
   /** The field that had the focus when the login disabled it. */
   private disabledField: HTMLElement | null = null;
-  private langSubscription: ReturnType<typeof onLangChange> | undefined;
+  private stopListening: Stop | undefined;
   private showUpdateDialogTask: ReturnType<typeof setTimeout> | undefined;
   /** The current login attempt. Results of earlier ones are ignored. */
   private current: symbol | null = null;
@@ -134,7 +135,11 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
 
   override componentDidMount(): void {
     this.unmounted = false;
-    this.langSubscription = onLangChange(() => this.handleLangChange());
+    this.stopListening = asStop(
+      onLangChange(() => this.handleLangChange()),
+      // Messages about the end of a session can also log in, with the key that the form contains.
+      onUserLogin((_, error) => this.clearRefusedKey(error)),
+    );
     this.focus();
     if (isFirstForm) {
       isFirstForm = false;
@@ -165,12 +170,14 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
 
   override componentWillUnmount(): void {
     this.unmounted = true;
-    if (this.langSubscription) events.off(this.langSubscription);
+    this.stopListening?.();
   }
 
-  /** Focuses the first field. */
+  /** Focuses the first field, or the password if only that is missing. */
   focus(): void {
-    (this.serverInput.current ?? this.accountInput.current)?.focus();
+    const { serverUrl, account, password } = this.state;
+    const first = this.serverInput.current ?? this.accountInput.current;
+    (serverUrl && account && !password ? this.passwordInput.current : first)?.focus();
   }
 
   private async open(): Promise<void> {
@@ -241,20 +248,23 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
     console.collapse("Login.error", "redBg", code, "redPale");
     console.error(briefForLog(error));
     console.groupEnd();
-    const isKeyRefused = REFUSED_KEY_CODES.includes(code);
-    this.setState(
-      (fields) => ({
-        ...(isKeyRefused ? changePassword(fields, "") : fields),
-        message: lang.error(error),
-        logging: false,
-        loginError: error,
-        showDiagnoseBtn: !CODES_WITHOUT_DIAGNOSIS.includes(code),
-      }),
-      () => {
-        if (isKeyRefused) this.passwordInput.current?.focus();
-      },
-    );
+    this.setState({
+      message: lang.error(error),
+      logging: false,
+      loginError: error,
+      showDiagnoseBtn: !CODES_WITHOUT_DIAGNOSIS.includes(code),
+    });
+    // Again, because the password field was disabled until now.
+    this.clearRefusedKey(error);
     if (code === Codes.CLIENT_REQUIRE_UPDATE) showUpdateGuide();
+  }
+
+  private clearRefusedKey(error: CodedError | null): void {
+    if (!error || !REFUSED_KEY_CODES.includes(error.code)) return;
+    this.setState(
+      (fields) => changePassword(fields, ""),
+      () => this.passwordInput.current?.focus(),
+    );
   }
 
   private handleSuccess(): void {
@@ -360,10 +370,7 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
       this.current = null;
       logout().catch(console.error);
     }
-    this.setState({ ...fillIn(user), logging: false, message: "" }, () => {
-      if (this.state.password) this.focus();
-      else this.passwordInput.current?.focus();
-    });
+    this.setState({ ...fillIn(user), logging: false, message: "" }, () => this.focus());
   }
 
   /** Identifier of the account in the form. Undefined while the form is incomplete. */

@@ -336,6 +336,8 @@ test("two accounts can be used in two windows; one account stays logged in only 
   await isIn(first);
   await isOut(second);
   await second.getByText("You’ve logged in somewhere else.").waitFor();
+  // Text and Enter that were meant for a chat don't reach the form.
+  expect(await second.evaluate(() => document.activeElement?.tagName)).toBe("BODY");
   await second.getByRole("button", { name: "Log in again" }).click();
   await isIn(second);
   await isOut(first);

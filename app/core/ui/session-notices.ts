@@ -1,5 +1,5 @@
 /** Informs the user about the end of the session, and records which window uses which account. */
-import { displayHide } from "@/components/display";
+import { displayGetRef, displayHide } from "@/components/display";
 import { type MessagerAction, showToast } from "@/components/messager";
 import config from "@/config";
 import { asStop, events, type Stop } from "@/core/events";
@@ -59,6 +59,9 @@ export function tellSessionEnd(error: unknown, actions: readonly MessagerAction[
     actions,
   });
 }
+
+/** Also true for a message that is about to appear. */
+export const isSessionEndTold = (): boolean => displayGetRef(SESSION_END) !== undefined;
 
 const isFirstMainWindow = (): boolean => platform.call("ui.isFirstMainWindow");
 

@@ -30,6 +30,7 @@ import type { User } from "@/core/profile/user";
 import { forgetSavedKey, saveUserToStore } from "@/core/profile/user-store";
 import { login, logout } from "@/core/server";
 import { entryParams, isAutoLoginNextTime } from "@/core/ui";
+import { isSessionEndTold } from "@/core/ui/session-notices";
 import { getUpdaterStatus } from "@/core/updater";
 import platform from "@/platform";
 import { CodedError, Codes } from "@/utils/coded-error";
@@ -175,6 +176,8 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
 
   /** Focuses the first field, or the password if only that is missing. */
   focus(): void {
+    // If the server has ended the session, the user may still be typing a message.
+    if (isSessionEndTold()) return;
     const { serverUrl, account, password } = this.state;
     const first = this.serverInput.current ?? this.accountInput.current;
     (serverUrl && account && !password ? this.passwordInput.current : first)?.focus();

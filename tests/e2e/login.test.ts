@@ -136,10 +136,13 @@ test("each failure has its own message; the network check completes and contains
     const text = await alert.innerText();
     return [text, await page.inputValue("#password")];
   };
+  const field = page.locator("#password");
+  const place = await field.boundingBox();
   expect(await fail("mia", server.address, "wrong")).toEqual([
     "Wrong account name or password.",
     "",
   ]);
+  expect(await field.boundingBox()).toEqual(place);
   expect(await page.evaluate(() => document.activeElement?.id)).toBe("password");
   expect(await fail("tom", server.address)).toEqual([
     "This account is disabled. Contact your admin.",

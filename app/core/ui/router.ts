@@ -112,7 +112,8 @@ const listeners = new ListenerSet<[route: string, previous: string]>(() => {
   return () => globalThis.removeEventListener("hashchange", announceRoute);
 });
 
-function announceRoute(): void {
+/** Tells the listeners of a new route. The browser's event does it a little later. */
+export function announceRoute(): void {
   const route = getRoutePath();
   const previous = lastRoute;
   console.collapse("➜", "orangeBg", route, "orangePale");

@@ -41,6 +41,18 @@ test("the route determines the open chat, which stays active while other section
   });
 });
 
+test("a chat becomes active before another key can be pressed, and is announced once", async () => {
+  const heard = vi.fn();
+  onActiveChat(heard);
+  const isAnnounced = new Promise((resolve) => {
+    addEventListener("hashchange", resolve, { once: true });
+  });
+  setActiveChat("next");
+  expect(getActiveChatGid()).toBe("next");
+  await isAnnounced;
+  expect(heard).toHaveBeenCalledOnce();
+});
+
 /** Gids can contain any character. */
 const ODD = 'x"],b';
 

@@ -3,6 +3,7 @@ import { ChatMenuType } from "@/constants";
 import { asStop, type EventSubscriptionId, events, type Stop } from "@/core/events";
 import { setOpenedChatSource } from "@/core/im/opened-chat";
 import {
+  announceRoute,
   getRoutePathArray,
   isRoutePathMatch,
   onRoutePathChange,
@@ -56,6 +57,8 @@ export function setActiveChat(
   if (isRoutePathMatch(CHATS, menu, gid)) return false;
   if (autoScrollBehavior) setRoutePath(CHATS, menu, gid, { autoScrollBehavior });
   else setRoutePath(CHATS, menu, gid);
+  // Otherwise a letter typed right afterwards would go to the previous chat.
+  announceRoute();
   return true;
 }
 

@@ -54,8 +54,11 @@ export function sendContentToChat(content: unknown, options: SendBoxOptions = {}
 }
 
 /** Opens a chat and sets the focus to its send box, even if the chat is already open. */
-export function openChatToWrite(gid: string, options?: SetActiveChatOptions): void {
-  if (!setActiveChat(gid, options)) sendContentToChat("", { cgid: gid });
+export function openChatToWrite(gid: string, options?: SetActiveChatOptions, text = ""): void {
+  const write = (): void => sendContentToChat(text, { cgid: gid });
+  if (!setActiveChat(gid, options)) write();
+  // The chat is shown by then.
+  else if (text) queueMicrotask(write);
 }
 
 export const onSendContentToChat = (

@@ -117,11 +117,11 @@ function MenuSearchList({
   const choose = (gid: string | undefined): void => {
     if (gid && gid !== current) setChosen({ chats, gid });
   };
-  const open = (gid: string | undefined): boolean => {
+  const open = (gid: string | undefined, text?: string): boolean => {
     if (!gid || !activeChatOnClick) return false;
     // Leave the search field first, because a chat doesn't take the focus from it.
     leaveSearch();
-    openChatToWrite(gid, { autoScrollBehavior: "always,start" });
+    openChatToWrite(gid, { autoScrollBehavior: "always,start" }, text);
     return true;
   };
   const isAnswered = !isLoading && (question === search || isTooShort(search));
@@ -150,7 +150,11 @@ function MenuSearchList({
       }),
     [],
   );
-  const openFirst = useEffectEvent(() => open(current));
+  const openFirst = useEffectEvent(() => {
+    const typed = readTyped() ?? search;
+    // Whoever hasn't waited for the results has begun the message in the search field.
+    open(current, typed.startsWith(search) ? typed.slice(search.length) : "");
+  });
   useEffect(() => {
     if (opensFirst && isAnswered) openFirst();
   }, [opensFirst, isAnswered]);

@@ -140,6 +140,22 @@ test("Enter never opens a result of an earlier text, but the first one for the c
   expect(getRoutePath()).not.toContain("Tobias");
 });
 
+test("what is typed between Enter and the results is written to the opened chat", async () => {
+  const write = vi.fn();
+  const id = onSendContentToChat("Tom", write);
+  await act(() =>
+    root.render(
+      <>
+        <input id={SEARCH_INPUT} defaultValue="toHi " />
+        <MenuSearchList search="to" opensFirst />
+      </>,
+    ),
+  );
+  await answer("to", groups("Tom"));
+  expect(write).toHaveBeenCalledWith(expect.objectContaining({ content: "Hi " }));
+  events.off(id);
+});
+
 test("only the first of many results are rendered, with a note about the others", async () => {
   await search("all");
   await answer("all", groups(...Array.from({ length: 120 }, (_, place) => `g${place}`)));

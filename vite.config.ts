@@ -44,6 +44,7 @@ const prepared = [
   "@tiptap/core",
   "@tiptap/extension-image",
   "@tiptap/extension-mention",
+  "@tiptap/pm/commands",
   "@tiptap/pm/history",
   "@tiptap/pm/keymap",
   "@tiptap/pm/model",

@@ -117,6 +117,24 @@ test("Tab indents code, and leaves the editor elsewhere", async () => {
   expect(editor.getText()).toBe("```\n\ta\n```");
 });
 
+test.each([
+  ["{ArrowDown}", "a\n\n|b\nc"],
+  ["{Shift>}{ArrowDown}{/Shift}", "a\n|b\nc"],
+])("%s on an empty line leads to the next one", async (keys, expected) => {
+  const editor = draw();
+  editor.insertText("a\n\nb\nc");
+  await userEvent.keyboard(`{Home}{ArrowUp}{ArrowUp}${keys}|`);
+  expect(editor.getText()).toBe(expected);
+});
+
+test("Down at the end of a line leads to the empty line below", async () => {
+  const editor = draw();
+  editor.insertText("a\n\n\nb");
+  editor.editor?.commands.setTextSelection(2);
+  await userEvent.keyboard("{ArrowDown}|");
+  expect(editor.getText()).toBe("a\n|\n\nb");
+});
+
 test("Tab indents all selected lines of code", async () => {
   const editor = draw();
   editor.insertText("```\nab\ncd\n```");
@@ -277,14 +295,37 @@ test('"Undo" in the menu only changes the field with the cursor', async () => {
   expect(ref.current?.getText()).toBe("draft");
 });
 
-test('"Select all" in the menu also selects a picture at the beginning', async () => {
+test.each([
+  [
+    '"Select all" in the menu',
+    () => cdp().send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: ["selectAll"] }),
+  ],
+  ["Ctrl+A", () => userEvent.keyboard("{Control>}a{/Control}")],
+  ["Ctrl+Shift+Home", () => userEvent.keyboard("{Control>}{Shift>}{Home}{/Shift}{/Control}")],
+])("%s also selects a picture at the beginning", async (_, select) => {
   const editor = draw();
   editor.setImage("data:,1");
   await userEvent.keyboard("below");
-  await cdp().send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: ["selectAll"] });
+  await select();
   await expect.poll(() => getSelection()?.toString()).toContain("below");
   await userEvent.keyboard("{Delete}");
   expect(editor.isEmpty()).toBe(true);
+});
+
+test("Shift+Left also selects a picture", async () => {
+  const editor = draw({ content: "a" });
+  editor.setImage("data:,1");
+  await userEvent.keyboard("b{Home}{Shift>}{ArrowLeft}{/Shift}{Delete}");
+  expect(editor.getJSON()?.content).toEqual([paragraph(text("ab"))]);
+});
+
+test.each([
+  ["Delete on an empty last line", "a{Enter}{Delete}b", "a\nb"],
+  ["Enter when everything is selected", "a{Control>}a{/Control}{Enter}b", "\nb"],
+])("%s does the same as in other fields", async (_, keys, expected) => {
+  const editor = draw({ sendShortcut: "Ctrl+Enter" });
+  await userEvent.keyboard(keys);
+  expect(editor.getText()).toBe(expected);
 });
 
 test("dragged text is inserted where it is dropped; dropped files are left to the window", () => {
@@ -379,7 +420,8 @@ test("a field that takes the focus from the editor keeps its cursor, so that one
   input.focus();
   input.select();
   await pause(0);
-  expect(input.selectionEnd).toBe("mia".length);
+  await userEvent.keyboard("tom");
+  expect(input.value).toBe("tom");
 });
 
 test("text typed while pictures are loading is inserted after them", async () => {
@@ -416,6 +458,14 @@ test.each([
   editor.editor?.commands.setNodeSelection(0);
   await write(editor);
   expect(editor.getJSON()?.content).toEqual([picture, paragraph(text("b"))]);
+});
+
+test("a new line below a selected picture doesn't replace it", async () => {
+  const editor = draw();
+  editor.setImage("data:,1");
+  await userEvent.keyboard("a{Home}{ArrowUp}{Shift>}{Enter}{/Shift}");
+  const picture = { type: "image", attrs: { src: "data:,1", alt: "", title: null } };
+  expect(editor.getJSON()?.content).toEqual([picture, paragraph(hardBreak, text("a"))]);
 });
 
 test("the caret stays visible below tall pictures, and a narrow picture is visible, too", async () => {
@@ -486,13 +536,14 @@ describe("mentions", () => {
     ["Enter", "@"],
     ["Tab", "＠"],
   ])("%s selects the highlighted person after %s, and then Enter sends", async (key, sign) => {
-    const editor = draw();
+    const editor = draw({ content: "<p><br>below</p>" });
+    editor.editor?.commands.focus("start");
     await userEvent.keyboard(`Hi${sign}`);
     await expect.poll(rows).toEqual(["> @所有人", "Ruth", "Ming", "Mika"]);
     await userEvent.keyboard("{ArrowUp}");
     expect(rows()).toEqual(["@所有人", "Ruth", "Ming", "> Mika"]);
     await userEvent.keyboard(`{ArrowDown}{ArrowDown}{${key}}`);
-    expect(editor.getText()).toBe("Hi@Ruth ");
+    expect(editor.getText()).toBe("Hi@Ruth \nbelow");
     await pause(30);
     expect(send).not.toHaveBeenCalled();
     expect(rows()).toEqual([]);

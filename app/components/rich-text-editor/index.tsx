@@ -3,9 +3,17 @@
  * user or the methods below.
  */
 import { type Content, Editor, type EditorEvents, Extension, type JSONContent } from "@tiptap/core";
+import { baseKeymap } from "@tiptap/pm/commands";
 import { redo, undo } from "@tiptap/pm/history";
 import { keydownHandler } from "@tiptap/pm/keymap";
-import { AllSelection, type EditorState, NodeSelection, Plugin, Selection } from "@tiptap/pm/state";
+import {
+  AllSelection,
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  Selection,
+  TextSelection,
+} from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import {
   memo,
@@ -23,7 +31,7 @@ import { leaveComposedWord } from "./composed-word";
 import { copyDraft, takeCopiedDraft } from "./copied-draft";
 import { createExtensions } from "./extensions";
 import { insertText } from "./insert-text";
-import { indentCode, selectLine } from "./lines";
+import { indentCode, moveDown, selectLine } from "./lines";
 import { openPicture } from "./picture-opener";
 import { endMessage, keepPicturePlace, leavePicture, type PicturePlace } from "./picture-place";
 
@@ -109,16 +117,20 @@ function handOverPasted(data: DataTransfer, take: (content: string | File) => un
   if (text) take(text);
 }
 
-/**
- * The standard shortcuts for formats. They have no effect, because messages are sent as plain text
- * and, for example, the numbers of a list would be lost.
- */
-const FORMAT_SHORTCUTS = Object.fromEntries(
-  [
-    ...["b", "B", "i", "I", "e", "Shift-s", "Shift-b", "Shift-7", "Shift-8"],
-    ...["Alt-c", "Alt-1", "Alt-2", "Alt-3", "Alt-4", "Alt-5", "Alt-6"],
-  ].map((key) => [`Mod-${key}`, () => true]),
-);
+const KEYS = {
+  // The extension for these keys would delete the line break before an empty last line on Delete.
+  ...baseKeymap,
+  // The browser selects everything.
+  "Mod-a": () => false,
+  // The standard shortcuts for formats have no effect, because messages are sent as plain text and,
+  // for example, the numbers of a list would be lost.
+  ...Object.fromEntries(
+    [
+      ...["b", "B", "i", "I", "e", "Shift-s", "Shift-b", "Shift-7", "Shift-8"],
+      ...["Alt-c", "Alt-1", "Alt-2", "Alt-3", "Alt-4", "Alt-5", "Alt-6"],
+    ].map((key) => [`Mod-${key}`, () => true]),
+  ),
+};
 
 /** Handles keys, pasting, dropping and double clicks. Always uses the latest properties. */
 function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension {
@@ -147,9 +159,10 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
     sendBeforeInput();
     if (isComposing(event)) return false;
     if (openChosenPicture(view.state, event)) return true;
+    if (event.key === "Enter") leavePicture(view);
     const { sendShortcut = "Enter" } = latest.current;
-    const keys = sendShortcut.replaceAll("Option", "Alt").replaceAll("+", "-");
-    return keydownHandler({ [keys]: send, Tab: indentCode })(view, event);
+    const sendKey = sendShortcut.replaceAll("Option", "Alt").replaceAll("+", "-");
+    return keydownHandler({ ...KEYS, [sendKey]: send, Tab: indentCode })(view, event);
   };
   const handlePaste = (view: EditorView, event: ClipboardEvent): boolean => {
     const { onPaste } = latest.current;
@@ -204,7 +217,6 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
   return Extension.create({
     name: "host",
     onDestroy: () => clearTimeout(timer),
-    addKeyboardShortcuts: () => FORMAT_SHORTCUTS,
     addProseMirrorPlugins: () => [
       new Plugin({ view: undoWhereFocused }),
       leaveComposedWord(),
@@ -219,6 +231,7 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
           },
           handleDOMEvents: {
             mousedown: selectLine,
+            keydown: moveDown,
             focus: (view) => queueMicrotask(() => placeCaret(view)),
             beforeinput: sendBeforeInput,
             copy: copyDraft,
@@ -228,9 +241,14 @@ function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension 
             dragstart: (_view, event) => event.dataTransfer?.items.clear(),
             drop: handleDrop,
           },
-          // "Select all" in the menu would leave out a picture at the beginning.
-          createSelectionBetween: ({ state: { doc } }, { pos: anchor }, { pos: head }) =>
-            anchor === 0 && head > 0 && head >= doc.content.size - 1 ? new AllSelection(doc) : null,
+          // The editor's own selections leave out a picture at the beginning, and stop at others.
+          createSelectionBetween({ state: { doc, selection } }, anchor, head) {
+            const length = Math.abs(anchor.pos - head.pos);
+            if (length > 0 && length >= doc.content.size - 1) return new AllSelection(doc);
+            if (length === 0 || head.parent.inlineContent) return null;
+            const next = Selection.findFrom(head, head.pos - selection.head, true);
+            return next && TextSelection.between(anchor, next.$head);
+          },
           handleDoubleClickOn(_view, _position, node) {
             if (node.type.name !== "image") return false;
             openPicture(node.attrs.src, node.attrs.alt);
@@ -249,7 +267,7 @@ function createEditor(element: HTMLElement, latest: RefObject<RichTextEditorProp
     content: latest.current.content ?? "",
     enableInputRules: false,
     enablePasteRules: false,
-    enableCoreExtensions: { delete: false },
+    enableCoreExtensions: { delete: false, keymap: false },
     coreExtensionOptions: { clipboardTextSerializer: LINES },
     extensions: [
       ...createExtensions({

@@ -46,3 +46,18 @@ export const indentCode: Command = ({ doc, selection, tr }, dispatch) => {
   dispatch?.(tr.scrollIntoView());
   return true;
 };
+
+/**
+ * Leaves Down at the end of a line to the browser, unless the mention list handles it. The editor
+ * would skip the empty lines below.
+ */
+export function moveDown(view: EditorView, event: KeyboardEvent): boolean {
+  if (event.key !== "ArrowDown" || view.composing) return false;
+  // The editor's selection can still be that before the last key.
+  const { focusNode, focusOffset = 0 } = getSelection() ?? {};
+  if (!focusNode || !view.dom.contains(focusNode)) return false;
+  const { nodeAfter } = view.state.doc.resolve(view.posAtDOM(focusNode, focusOffset));
+  if (!nodeAfter || !isBreak(nodeAfter)) return false;
+  if (view.someProp("handleKeyDown", (handle) => handle(view, event))) event.preventDefault();
+  return true;
+}

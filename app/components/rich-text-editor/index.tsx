@@ -3,18 +3,7 @@
  * user or the methods below.
  */
 import { type Content, Editor, type EditorEvents, Extension, type JSONContent } from "@tiptap/core";
-import { baseKeymap } from "@tiptap/pm/commands";
-import { redo, undo } from "@tiptap/pm/history";
-import { keydownHandler } from "@tiptap/pm/keymap";
-import {
-  AllSelection,
-  type EditorState,
-  NodeSelection,
-  Plugin,
-  Selection,
-  TextSelection,
-} from "@tiptap/pm/state";
-import type { EditorView } from "@tiptap/pm/view";
+import type { EditorState } from "@tiptap/pm/state";
 import {
   memo,
   type ReactNode,
@@ -24,16 +13,23 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
-import { isComposing } from "@/components/keys";
 import type { Chat } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
 import { leaveComposedWord } from "./composed-word";
-import { copyDraft, takeCopiedDraft } from "./copied-draft";
+import { keepCursor } from "./cursor";
 import { createExtensions } from "./extensions";
 import { insertText } from "./insert-text";
-import { indentCode, moveDown, selectLine } from "./lines";
-import { openPicture } from "./picture-opener";
-import { endMessage, keepPicturePlace, leavePicture, type PicturePlace } from "./picture-place";
+import { handleKeys } from "./keys";
+import { handlePaste } from "./paste";
+import { openPictures } from "./picture-opener";
+import {
+  endMessage,
+  keepPicturePlace,
+  keepSelectedPicture,
+  leavePicture,
+  type PicturePlace,
+} from "./picture-place";
+import { undoWhereFocused } from "./undo";
 
 type InsertOptions = Parameters<Editor["commands"]["insertContent"]>[1];
 
@@ -83,182 +79,9 @@ export interface RichTextEditorProps {
   ref?: Ref<RichTextEditorHandle>;
 }
 
-const SEND_DELAY = 10;
 /** Longer documents use `content-visibility`. */
 const MANY_PARAGRAPHS = 20;
 const LINES = { blockSeparator: "\n" };
-
-const isFormatted = (type: string): boolean => type === "text/html" || type === "text/markhtml";
-
-/**
- * If the editor is focused without a click, the browser places the cursor before the first
- * paragraph, regardless of the reported selection. New text would then precede a pasted picture.
- */
-function placeCaret(view: EditorView): void {
-  // Another field that has the focus by now would lose its cursor.
-  if (!view.hasFocus()) return;
-  // Restores the selection, which the browser forgets while a dialog's field has the focus.
-  view.focus();
-  const selection = getSelection();
-  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
-  if (!anchorNode || !focusNode) return;
-  selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
-}
-
-function handOverPasted(data: DataTransfer, take: (content: string | File) => unknown): void {
-  // Read it now, because later the next keys would precede it if the other program is slow.
-  const text = data.getData("text/plain");
-  // Spreadsheets copy cells as text and as a picture.
-  const hasCells = text !== "" && /<table\b/i.test(data.getData("text/html"));
-  for (const item of data.items) {
-    const file = isFormatted(item.type) || hasCells ? null : item.getAsFile();
-    if (file) take(file);
-  }
-  if (text) take(text);
-}
-
-const KEYS = {
-  // The extension for these keys would delete the line break before an empty last line on Delete.
-  ...baseKeymap,
-  // The browser selects everything.
-  "Mod-a": () => false,
-  // The standard shortcuts for formats have no effect, because messages are sent as plain text and,
-  // for example, the numbers of a list would be lost.
-  ...Object.fromEntries(
-    [
-      ...["b", "B", "i", "I", "e", "Shift-s", "Shift-b", "Shift-7", "Shift-8"],
-      ...["Alt-c", "Alt-1", "Alt-2", "Alt-3", "Alt-4", "Alt-5", "Alt-6"],
-    ].map((key) => [`Mod-${key}`, () => true]),
-  ),
-};
-
-/** Handles keys, pasting, dropping and double clicks. Always uses the latest properties. */
-function createHostExtension(latest: RefObject<RichTextEditorProps>): Extension {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const sendNow = (): void => {
-    clearTimeout(timer);
-    timer = undefined;
-    latest.current.handleSendButtonClick?.();
-  };
-  /** Sends before further input, which belongs to the next message. */
-  const sendBeforeInput = (): void => {
-    if (timer !== undefined) sendNow();
-  };
-  const send = (): boolean => {
-    timer = setTimeout(sendNow, SEND_DELAY);
-    return true;
-  };
-  /** Opens the selected picture on Space, instead of replacing it. */
-  const openChosenPicture = ({ selection }: EditorState, { key }: KeyboardEvent): boolean => {
-    const isChosen = selection instanceof NodeSelection && selection.node.type.name === "image";
-    if (key !== " " || !isChosen) return false;
-    openPicture(selection.node.attrs.src, selection.node.attrs.alt);
-    return true;
-  };
-  const handleKeyDown = (view: EditorView, event: KeyboardEvent): boolean => {
-    sendBeforeInput();
-    if (isComposing(event)) return false;
-    if (openChosenPicture(view.state, event)) return true;
-    if (event.key === "Enter") leavePicture(view);
-    const { sendShortcut = "Enter" } = latest.current;
-    const sendKey = sendShortcut.replaceAll("Option", "Alt").replaceAll("+", "-");
-    return keydownHandler({ ...KEYS, [sendKey]: send, Tab: indentCode })(view, event);
-  };
-  const handlePaste = (view: EditorView, event: ClipboardEvent): boolean => {
-    const { onPaste } = latest.current;
-    const { clipboardData } = event;
-    event.preventDefault();
-    if (!clipboardData || !onPaste) return true;
-    leavePicture(view);
-    const draft = takeCopiedDraft(view.state, clipboardData);
-    if (draft) view.dispatch(draft.scrollIntoView());
-    else handOverPasted(clipboardData, onPaste);
-    return true;
-  };
-  /** Dropped text is pasted at the drop position. Files are handled by the surrounding view. */
-  const handleDrop = (view: EditorView, event: DragEvent): boolean => {
-    const { dataTransfer, clientX, clientY } = event;
-    if (view.dragging || !dataTransfer) return false;
-    const text = dataTransfer.files.length === 0 && dataTransfer.getData("text/plain");
-    if (!text) return true;
-    event.preventDefault();
-    const place = view.posAtCoords({ left: clientX, top: clientY });
-    if (place) {
-      const { doc, tr } = view.state;
-      view.dispatch(tr.setSelection(Selection.near(doc.resolve(place.pos))));
-    }
-    view.focus();
-    latest.current.onPaste?.(text);
-    return true;
-  };
-  /** Scrolls to the cursor after a picture has loaded, because its height moves the text. */
-  const followLoading = (view: EditorView) => {
-    const { dom } = view;
-    const showCaret = () => dom.clientHeight > 0 && view.dispatch(view.state.tr.scrollIntoView());
-    dom.addEventListener("load", showCaret, true);
-    return { destroy: () => dom.removeEventListener("load", showCaret, true) };
-  };
-  /**
-   * The browser applies "Undo" of a menu to the field that was typed in last, which can be another
-   * chat's editor or a search box.
-   */
-  const undoWhereFocused = (view: EditorView) => {
-    const handleHistory = (event: InputEvent): void => {
-      const command = { historyUndo: undo, historyRedo: redo }[event.inputType];
-      const hasFocus = view.hasFocus();
-      if (!command || (!hasFocus && event.target !== view.dom)) return;
-      event.preventDefault();
-      event.stopPropagation();
-      if (hasFocus) command(view.state, view.dispatch);
-    };
-    addEventListener("beforeinput", handleHistory, true);
-    return { destroy: () => removeEventListener("beforeinput", handleHistory, true) };
-  };
-  return Extension.create({
-    name: "host",
-    onDestroy: () => clearTimeout(timer),
-    addProseMirrorPlugins: () => [
-      new Plugin({ view: undoWhereFocused }),
-      leaveComposedWord(),
-      new Plugin({
-        view: followLoading,
-        props: {
-          handleKeyDown,
-          handleTextInput(view, _from, _to, text) {
-            if (!leavePicture(view)) return false;
-            view.dispatch(view.state.tr.insertText(text).scrollIntoView());
-            return true;
-          },
-          handleDOMEvents: {
-            mousedown: selectLine,
-            keydown: moveDown,
-            focus: (view) => queueMicrotask(() => placeCaret(view)),
-            beforeinput: sendBeforeInput,
-            copy: copyDraft,
-            cut: copyDraft,
-            paste: handlePaste,
-            // The browser adds a file for a dragged picture. The window would offer to send it.
-            dragstart: (_view, event) => event.dataTransfer?.items.clear(),
-            drop: handleDrop,
-          },
-          // The editor's own selections leave out a picture at the beginning, and stop at others.
-          createSelectionBetween({ state: { doc, selection } }, anchor, head) {
-            const length = Math.abs(anchor.pos - head.pos);
-            if (length > 0 && length >= doc.content.size - 1) return new AllSelection(doc);
-            if (length === 0 || head.parent.inlineContent) return null;
-            const next = Selection.findFrom(head, head.pos - selection.head, true);
-            return next && TextSelection.between(anchor, next.$head);
-          },
-          handleDoubleClickOn(_view, _position, node) {
-            if (node.type.name !== "image") return false;
-            openPicture(node.attrs.src, node.attrs.alt);
-            return true;
-          },
-        },
-      }),
-    ],
-  });
-}
 
 function createEditor(element: HTMLElement, latest: RefObject<RichTextEditorProps>): Editor {
   return new Editor({
@@ -279,7 +102,18 @@ function createEditor(element: HTMLElement, latest: RefObject<RichTextEditorProp
         },
       }),
       // The last extension receives keys first, except for the mention list.
-      createHostExtension(latest),
+      Extension.create({
+        name: "host",
+        addProseMirrorPlugins: () => [
+          undoWhereFocused(),
+          leaveComposedWord(),
+          keepCursor(),
+          handlePaste(latest),
+          openPictures(),
+          keepSelectedPicture(),
+          handleKeys(latest),
+        ],
+      }),
     ],
     editorProps: {
       attributes({ doc }: EditorState) {

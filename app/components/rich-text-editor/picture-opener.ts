@@ -2,6 +2,7 @@
  * Shows a picture of the editor in the gallery window, or in a dialog until that window is
  * registered.
  */
+import { NodeSelection, Plugin } from "@tiptap/pm/state";
 
 type OpenPicture = (src: string, title: string) => unknown;
 
@@ -14,4 +15,20 @@ export function registerPictureOpener(registered: OpenPicture): void {
   opener = registered;
 }
 
-export const openPicture = (src: string, title: string): unknown => opener(src, title);
+/** Opens a picture on a double click, or with the space bar when it is selected. */
+export const openPictures = (): Plugin =>
+  new Plugin({
+    props: {
+      handleDoubleClickOn(_view, _position, { type, attrs }) {
+        if (type.name !== "image") return false;
+        opener(attrs.src, attrs.alt);
+        return true;
+      },
+      handleKeyDown({ state: { selection } }, { key }) {
+        const isChosen = selection instanceof NodeSelection && selection.node.type.name === "image";
+        if (key !== " " || !isChosen) return false;
+        opener(selection.node.attrs.src, selection.node.attrs.alt);
+        return true;
+      },
+    },
+  });

@@ -1,5 +1,6 @@
+/** Keeps pictures, and the text around them, in their places. */
 import type { Editor, EditorEvents, JSONContent } from "@tiptap/core";
-import { NodeSelection, TextSelection } from "@tiptap/pm/state";
+import { NodeSelection, Plugin, TextSelection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 
 /** Position for pictures that are still being read. */
@@ -21,6 +22,22 @@ export function leavePicture(view: EditorView): boolean {
   view.dispatch(tr.setSelection(TextSelection.create(tr.doc, to + 1)));
   return true;
 }
+
+/** Typed text and new lines follow a selected picture instead of replacing it. */
+export const keepSelectedPicture = (): Plugin =>
+  new Plugin({
+    props: {
+      handleKeyDown(view, { key }) {
+        if (key === "Enter") leavePicture(view);
+        return false;
+      },
+      handleTextInput(view, _from, _to, text) {
+        if (!leavePicture(view)) return false;
+        view.dispatch(view.state.tr.insertText(text).scrollIntoView());
+        return true;
+      },
+    },
+  });
 
 /** Returns the nearest position between two paragraphs. */
 function findLine({ state }: Editor, place: number): number {

@@ -10,15 +10,17 @@ import { findCover, layerAround } from "./layer-keys";
 export interface Opener {
   readonly element: Element | null;
   readonly layer: DisplayLayer | null;
+  /** Whether the focus was visible on the element. */
+  readonly hadRing: boolean;
 }
 
 const FOCUSABLE =
   ":is(a[href], button, input, select, textarea, summary, iframe, [tabindex], [contenteditable=true]):not(:disabled, [tabindex='-1'])";
 const MENU_ITEM = "[role^=menuitem]:not([aria-disabled=true])";
 
-const focus = (element: Element | null | undefined): void => {
+const focus = (element: Element | null | undefined, options?: FocusOptions): void => {
   if (element instanceof HTMLElement || element instanceof SVGElement)
-    element.focus({ preventScroll: true });
+    element.focus({ preventScroll: true, ...options });
 };
 
 /**
@@ -32,7 +34,8 @@ function setOpener(layer: DisplayLayer, element: Element | null): void {
     above.opener = layer.opener;
     break;
   }
-  layer.opener = { element, layer: owner };
+  const hadRing = isKeyboardInUse() || element?.matches(":focus-visible") === true;
+  layer.opener = { element, layer: owner, hadRing };
 }
 
 export function takeFocus(layer: DisplayLayer): void {
@@ -65,7 +68,9 @@ export function returnFocus(layer: DisplayLayer): void {
   if (!layer.opener || !(isLost || layer.rootElement?.contains(active))) return;
   let { opener } = layer;
   while (opener.layer && !opener.layer.isOpen && opener.layer.opener) opener = opener.layer.opener;
-  if (opener.element?.isConnected) focus(opener.element);
+  // After Escape, the browser would draw a ring around what was only clicked.
+  const options = opener.hadRing ? {} : { focusVisible: false };
+  if (opener.element?.isConnected) focus(opener.element, options);
   else focus(opener.layer?.displayElement);
 }
 

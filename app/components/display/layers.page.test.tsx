@@ -95,6 +95,16 @@ test("the focus moves into a dialog and its menu, and back again", async () => {
   await gone("dialog");
 });
 
+test("after Escape, there is no focus ring around a button that was clicked", async () => {
+  opener.addEventListener("click", openDialogWithMenu);
+  await userEvent.click(opener);
+  await shown("dialog");
+  await userEvent.keyboard("{Escape}");
+  expect(document.activeElement).toBe(opener);
+  expect(opener.matches(":focus-visible")).toBe(false);
+  await gone("dialog");
+});
+
 test("one Escape closes a dialog and its menu, and the field gets the focus back", async () => {
   field.focus();
   openDialogWithMenu();

@@ -3,8 +3,10 @@
  * or that a control or input method has used.
  */
 import type { KeyboardEvent as ReactKeyboardEvent } from "react";
+import { getStoreItem, setStoreItem } from "@/utils/store";
 
 const COMPOSITION_KEY = 229;
+const COMPOSES = "COMPOSES_TEXT";
 
 /** Whether the key belongs to text composition, for example with a Chinese input method. */
 export function isComposing(event: KeyboardEvent | ReactKeyboardEvent): boolean {
@@ -22,13 +24,12 @@ interface Press {
 
 const presses = new Map<string, Press>();
 let lastInput: "keyboard" | "pointer" = "pointer";
-let hasComposed = false;
 
 /** Whether the keyboard was used last. Menus then focus their first item. */
 export const isKeyboardInUse = (): boolean => lastInput === "keyboard";
 
-/** Whether text has been composed in this window, for example with a Chinese input method. */
-export const isInputMethodInUse = (): boolean => hasComposed;
+/** Whether text has been composed on this computer, for example with a Chinese input method. */
+export const isInputMethodInUse = (): boolean => getStoreItem(COMPOSES) === true;
 
 const CONTROLS = {
   Enter:
@@ -44,13 +45,13 @@ function isUsedByControl({ key, target }: KeyboardEvent): boolean {
 
 function notePress(event: KeyboardEvent): void {
   lastInput = "keyboard";
-  hasComposed ||= isComposing(event);
   const used = isComposing(event) || isUsedByControl(event);
   const press = presses.get(event.code);
   if (press && event.repeat) {
     press.used ||= used || press.event.defaultPrevented;
     press.event = event;
   } else presses.set(event.code, { time: performance.now(), event, used });
+  if (isComposing(event) && !isInputMethodInUse()) setStoreItem(COMPOSES, true);
 }
 
 export interface KeyRelease {

@@ -284,6 +284,8 @@ test("a click in the messages leads to the send box if the user writes with an i
   window.dispatchEvent(new KeyboardEvent("keydown", { isComposing: true }));
   await userEvent.click(text);
   expect(take).toHaveBeenCalledTimes(1);
+  const afterRestart = "/app/components/keys.ts?restarted";
+  expect((await import(/* @vite-ignore */ afterRestart)).isInputMethodInUse()).toBe(true);
   await userEvent.click(text, { button: "right" });
   expect(take).toHaveBeenCalledTimes(2);
   await expect.poll(() => document.activeElement?.matches(".contextmenu")).toBe(true);

@@ -255,7 +255,7 @@ function addSendBox() {
 }
 
 test.each(LISTS)(
-  "Page Up scrolls from an empty send box, which keeps the focus: %s",
+  "Page Up scrolls from an empty send box, which keeps the focus, and from nowhere: %s",
   async (_, prepare) => {
     await prepare();
     const { box } = addSendBox();
@@ -273,6 +273,11 @@ test.each(LISTS)(
     await userEvent.click(jump() ?? page);
     await vi.waitFor(() => expect(jump()).toBeNull());
     expect(document.activeElement).toBe(box);
+    box.blur();
+    await userEvent.keyboard("{PageUp}");
+    await vi.waitFor(() => expect(jump()).not.toBeNull());
+    await userEvent.keyboard("{End}");
+    await vi.waitFor(() => expect(jump()).toBeNull());
   },
 );
 

@@ -151,8 +151,8 @@ export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): 
 }
 
 /**
- * Lets keys such as Page Up scroll the messages while the send box is empty. Returns a function that
- * removes the listener.
+ * Lets keys such as Page Up scroll the messages while the send box is empty or nothing has the focus.
+ * Returns a function that removes the listener.
  */
 export function leadScrollKeysToMessages(
   list: HTMLElement,
@@ -162,7 +162,8 @@ export function leadScrollKeysToMessages(
     const { code, target, altKey, ctrlKey, metaKey } = event;
     if (code === "Space" || !isScrollKey(code) || list.clientHeight === 0) return;
     if (altKey || ctrlKey || metaKey || isComposing(event)) return;
-    if (!(target instanceof Element) || !target.matches(EMPTY_SEND_BOX)) return;
+    // Where nobody can write, nothing has the focus after a click in the chat list.
+    if (!(target instanceof Element) || !target.matches(`body, ${EMPTY_SEND_BOX}`)) return;
     const { current } = scroller;
     current?.scrollTo(positionAfterKey(code, current.scrollInfo));
   };

@@ -302,6 +302,8 @@ test("a click in the messages leads to the send box if the user writes with an i
   // Selected text can still be copied.
   await userEvent.dblClick(text);
   expect(document.activeElement).toBe(findList());
+  await userEvent.copy();
+  await vi.waitFor(() => expect(document.activeElement).toBe(box));
 });
 
 test("a letter leads to the send box, but not while the focus is on another chat in the list", async () => {

@@ -113,10 +113,11 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
  * After a click, wherever it was, the send box has the focus. The messages have it instead if they
  * were clicked, if text is selected or if nothing can be written, until the next letter leads to the
  * box. An input method would miss that letter, so while one is in use, the box also has the focus after
- * a click on the messages. Returns a function that removes the listeners.
+ * a click on the messages, and once selected text is copied. Returns a function that removes the
+ * listeners.
  */
 export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): () => void {
-  const lead = (event: PointerEvent | KeyboardEvent): void => {
+  const lead = (event: PointerEvent | KeyboardEvent | ClipboardEvent): void => {
     const { activeElement: focused } = document;
     if (!focused || focused.closest(KEEPERS) || !list.checkVisibility()) return;
     const box = list.closest(".app-chat")?.querySelector(".app-chat-sendbox-editor");
@@ -130,6 +131,8 @@ export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): 
         focused.matches(OTHER_CHAT) ||
         (key === " " && (!focused.contains(list) || box?.matches(EMPTY_SEND_BOX)));
       if (canWrite && isText && !altKey && !isOther) focusSendBox();
+    } else if (event instanceof ClipboardEvent) {
+      if (canWrite && isInputMethodInUse()) focusSendBox();
     } else if (!isKeyboardInUse()) {
       const selection = getSelection();
       const isCopying = !selection?.isCollapsed && !box?.contains(selection?.anchorNode ?? null);
@@ -147,6 +150,8 @@ export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): 
   for (const type of ["click", "contextmenu", "keydown"] as const) {
     window.addEventListener(type, lead, { capture: true, signal: stop.signal });
   }
+  // The browser copies after the event, and the selection ends when the focus moves.
+  window.addEventListener("copy", (event) => setTimeout(lead, 0, event), { signal: stop.signal });
   return () => stop.abort();
 }
 

@@ -18,6 +18,18 @@ function placeCursor(view: EditorView): void {
   selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
 }
 
+/**
+ * Selected text isn't visible while something else has the focus, so what is typed next is added
+ * instead of replacing it.
+ */
+export function focusAtCursor(view: EditorView): void {
+  const { selection, tr } = view.state;
+  if (!view.hasFocus() && !selection.empty) {
+    view.dispatch(tr.setSelection(Selection.near(selection.$head, -1)));
+  }
+  view.focus();
+}
+
 /** Scrolls to the cursor after a picture has loaded, because its height moves the text. */
 function followLoading(view: EditorView) {
   const { dom } = view;

@@ -411,6 +411,15 @@ test("after a dialog, typing goes on below a picture instead of above it", async
   expect(editor.getJSON()?.content?.at(-1)).toEqual(paragraph(text("this!")));
 });
 
+test("selected text stays if the user clicks elsewhere and types on", async () => {
+  const editor = draw();
+  await userEvent.keyboard("one two{Shift>}{ArrowLeft>3/}{/Shift}");
+  field().blur();
+  editor.focus();
+  await userEvent.keyboard("x");
+  expect(editor.getText()).toBe("one xtwo");
+});
+
 test("a field that takes the focus from the editor keeps its cursor, so that one can type there", async () => {
   const editor = draw({ autofocus: false });
   const input = document.createElement("input");

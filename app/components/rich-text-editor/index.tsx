@@ -16,7 +16,7 @@ import {
 import type { Chat } from "@/core/im/chat";
 import { classes } from "@/utils/html-helper";
 import { leaveComposedWord } from "./composed-word";
-import { keepCursor } from "./cursor";
+import { focusAtCursor, keepCursor } from "./cursor";
 import { createExtensions } from "./extensions";
 import { insertText } from "./insert-text";
 import { handleKeys } from "./keys";
@@ -173,7 +173,7 @@ function ChatEditor({ ref, ...props }: RichTextEditorProps) {
         return editorRef.current;
       },
       clearContent: () => void editorRef.current?.commands.clearContent(true),
-      focus: () => editorRef.current?.view.focus(),
+      focus: () => editorRef.current && focusAtCursor(editorRef.current.view),
       getJSON: () => editorRef.current?.getJSON(),
       getHTML: () => editorRef.current?.getHTML(),
       getText: () => editorRef.current?.getText(LINES),

@@ -64,7 +64,8 @@ function createRules(message: string): MarkedExtension {
         const isCounted = items.length > 2 && items.every(({ raw }) => /^\s*1\./.test(raw));
         const rows = items.map(({ raw, tokens }, row) => {
           const number = isCounted ? `${row + 1}.` : /\d+./.exec(raw)?.[0];
-          return `<div class="numbered"><span>${number} </span>${this.parser.parse(tokens)}</div>\n`;
+          const html = this.parser.parse(tokens).replace(/^(?:<p>)?/, `$&<span>${number} </span>`);
+          return `<div class="numbered">${html}</div>\n`;
         });
         return rows.join("");
       },

@@ -10,102 +10,88 @@ import {
 import { readNotificationText } from "@/core/im/chat-message/notification-text";
 import { getChatMessageSummaryText, renderChatMessageContent } from "@/core/im/chat-message-helper";
 import { escapeAttribute, escapeHTML } from "@/utils/html-helper";
-import { parseHTML } from "@/utils/parse-html";
 import { sanitizeHTML } from "@/utils/sanitize-html";
 import { copyRich } from "./menu-helper";
 
-interface Copied {
-  readonly text: string;
-  readonly html: string;
+/** Some other programs only know line breaks as elements. */
+function writeText(message: ChatMessage): string {
+  const html = renderChatMessageContent(message);
+  return message.isShownAsWritten ? html.replaceAll("\n", "<br>") : html;
 }
 
-/** Separates rows by line breaks and cells by tabs, so that other programs recognise the table. */
-function layOutTables(body: HTMLElement): void {
-  for (const part of body.querySelectorAll("table, thead, tbody, tr")) {
-    part.replaceChildren(...part.children);
-  }
-  for (const cell of body.querySelectorAll("tr > * + *")) cell.prepend("\t");
-  for (const row of body.querySelectorAll("tr")) row.append("\n");
-}
+const writeCode = ({ codeContent }: ChatMessage): string =>
+  `<pre><code>${escapeAttribute(decodeEmojiMessage(codeContent?.code ?? ""))}</code></pre>`;
 
-/** Returns the text of HTML, including emoji pictures and the indentation of code. */
-function readText(html: string): string {
-  const { body } = parseHTML(html);
-  layOutTables(body);
-  for (const image of body.querySelectorAll("img")) image.replaceWith(image.alt);
-  for (const lineBreak of body.querySelectorAll("br")) lineBreak.replaceWith("\n");
-  return (body.textContent ?? "").trimEnd().replace(/^\s*\n/, "");
-}
+const writeSummary = (message: ChatMessage): string =>
+  escapeHTML(getChatMessageSummaryText(message));
 
-const EMOJI_PICTURE = new RegExp(`<img class="${EMOJI_PICTURE_CLASS}" alt="([^"]*)"[^>]*>`, "g");
+const writeEmotion = ({ emotionContent }: ChatMessage): string =>
+  convertEmojiToString({ shortname: emotionContent?.content ?? "" });
 
-/** Replaces emoji pictures by characters, because other programs can't load them. */
-function readHTML(shown: string): Copied {
-  const html = shown.replace(EMOJI_PICTURE, "$1");
-  return { text: readText(html), html };
-}
-
-const readPlain = (text: string): Copied => ({ text, html: escapeHTML(text) });
-
-/** Other programs would drop the spaces, tabs and lines of a text that is shown as written. */
-const keepSpaces = (html: string): string =>
-  `<span style="white-space: pre-wrap">${html.replaceAll("\n", "<br />")}</span>`;
-
-/** Copies HTML as text and as HTML. */
-export function copyContent(shown: string, isShownAsWritten: boolean): void {
-  const { text, html } = readHTML(isShownAsWritten ? keepSpaces(shown) : shown);
-  copyRich(text, html);
-}
-
-function readShownText(message: ChatMessage): Copied {
-  const html = sanitizeHTML(renderChatMessageContent(message));
-  return readHTML(message.isShownAsWritten ? keepSpaces(html) : html);
-}
-
-function readCode({ codeContent }: ChatMessage): Copied {
-  const text = decodeEmojiMessage(codeContent?.code ?? "");
-  return { text, html: `<pre><code>${escapeAttribute(text)}</code></pre>` };
-}
-
-const readEmotion = ({ emotionContent }: ChatMessage): Copied =>
-  readPlain(convertEmojiToString({ shortname: emotionContent?.content ?? "" }));
-
-/** The HTML contains the embedded picture, or its address on the server. */
-function readPicture(message: ChatMessage): Copied {
-  if (message.isEmotionContent) return readEmotion(message);
+/** Writes the embedded picture, or its address on the server. */
+function writePicture(message: ChatMessage): string {
+  if (message.isEmotionContent) return writeEmotion(message);
   const { content, name = "" } = message.imageContent ?? {};
   const address = content?.startsWith("data:image/")
     ? content
     : filesStore.getMessageFile(message)?.getRemoteUrl({ preview: false });
-  const text = name || getChatMessageSummaryText(message);
-  if (!address) return readPlain(text);
-  return { text, html: `<img src="${escapeAttribute(address)}" alt="${escapeAttribute(text)}" />` };
+  const text = escapeAttribute(name || getChatMessageSummaryText(message));
+  return address ? `<img src="${escapeAttribute(address)}" alt="${text}" />` : text;
 }
 
-function readCard(message: ChatMessage): Copied {
+function writeCard(message: ChatMessage): string {
   const { url } = message.objectContent ?? {};
-  if (!url) return readPlain(getChatMessageSummaryText(message));
+  if (!url) return writeSummary(message);
   const address = escapeAttribute(url);
-  return { text: url, html: sanitizeHTML(`<a href="${address}">${address}</a>`) };
+  return `<a href="${address}">${address}</a>`;
 }
 
-const READERS: ByContentType<(message: ChatMessage) => Copied> = {
-  text: readShownText,
-  plain: readShownText,
-  code: readCode,
-  emotion: readEmotion,
-  image: readPicture,
-  file: (message) => readPlain(getChatMessageSummaryText(message)),
-  object: readCard,
+const WRITERS: ByContentType<(message: ChatMessage) => string> = {
+  text: writeText,
+  plain: writeText,
+  code: writeCode,
+  emotion: writeEmotion,
+  image: writePicture,
+  file: writeSummary,
+  object: writeCard,
 };
 
-/** Copies several messages, one per line. */
+/** Returns the text of elements as other programs draw it, without the client's styles. */
+function readText(lines: readonly HTMLElement[]): string {
+  const page = document.createElement("div");
+  page.attachShadow({ mode: "closed" }).append(...lines);
+  document.body.append(page);
+  // biome-ignore lint/performance/useDomNodeTextContent: only the drawn text has its lines
+  const text = lines.map((line) => line.innerText).join("\n");
+  page.remove();
+  return text;
+}
+
+/** Copies messages, each on a line of its own. */
 export function copyMessages(messages: readonly ChatMessage[]): void {
-  const copied = messages.map((message) =>
-    isNotificationMessage(message)
-      ? readShownText(new ChatMessage({ ...readNotificationText(message) }))
-      : (findByContentType(READERS, message.contentType) ?? readShownText)(message),
-  );
-  const html = copied.map((message) => `<div>${message.html}</div>`).join("\n");
-  copyRich(copied.map(({ text }) => text).join("\n"), `<div>${html}</div>`);
+  // This document doesn't load pictures.
+  const { body } = document.implementation.createHTMLDocument();
+  const lines = messages.map((message) => {
+    const shown = isNotificationMessage(message)
+      ? new ChatMessage({ ...readNotificationText(message) })
+      : message;
+    const write = findByContentType(WRITERS, shown.contentType) ?? writeText;
+    const line = body.ownerDocument.createElement("div");
+    line.innerHTML = sanitizeHTML(write(shown));
+    // Other programs would drop the spaces and tabs of a text that is shown as written.
+    if (shown.isShownAsWritten) line.style.whiteSpace = "pre-wrap";
+    body.append(line);
+    return line;
+  });
+  const replacePictures = (pictures: string): void => {
+    for (const picture of body.querySelectorAll<HTMLImageElement>(pictures)) {
+      picture.replaceWith(picture.alt);
+    }
+  };
+  // Other programs can't load the pictures of emoji, and would show the button for copying code.
+  replacePictures(`img.${EMOJI_PICTURE_CLASS}`);
+  for (const button of body.querySelectorAll(".btn-copy-code")) button.remove();
+  const html = body.innerHTML;
+  replacePictures("img");
+  copyRich(readText(lines), html);
 }

@@ -12,6 +12,7 @@ import type { RawValues } from "@/core/db/entity";
 import { ChatMessage, CONTENT_TYPES } from "@/core/im/chat-message";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { enter, getChat, leave, list, ME } from "@/core/im/testing/account";
+import { initLang } from "@/core/lang";
 import { getCurrentUser } from "@/core/profile";
 import type { User } from "@/core/profile/user";
 import platform from "@/platform";
@@ -26,7 +27,7 @@ const clipboard = { write: vi.fn(), writeText: vi.fn() };
 let user: User;
 
 beforeAll(async () => {
-  await loadEmoji();
+  await Promise.all([loadEmoji(), initLang()]);
   registerIMMenus();
   Object.assign(platform.modules, { clipboard });
 });
@@ -268,16 +269,19 @@ test("code is copied as Markdown with its language and name", () => {
   expect(clipboard.writeText).toHaveBeenCalledWith("```js:a.js\nlet a;\nlet b;\n```");
 });
 
-test("a copied text keeps its spaces and tabs in a mail or document", () => {
+test.each([
+  ["plain", "  Ship\tYear\n  Anna  1912", "  Ship\tYear\n  Anna  1912"],
+  ["text", "1. a\n\n2. b\n\n```\nc\n\td\n```", "1. a\n\n2. b\n\nc\n\td"],
+])("a copied message looks the same in a mail or document: %s", (contentType, content, shown) => {
   list({ gid: "g" });
-  const content = "  Ship\tYear\n  Anna  1912";
-  copyMessages([message({ contentType: "plain", content })]);
-  const { html = "" } = vi.mocked(clipboard.write).mock.lastCall?.[0] ?? {};
+  copyMessages([message({ contentType, content })]);
+  const { html = "", text } = vi.mocked(clipboard.write).mock.lastCall?.[0] ?? {};
   const mail = document.createElement("div");
   mail.append(...new DOMParser().parseFromString(html, "text/html").body.childNodes);
   document.body.append(mail);
   getSelection()?.selectAllChildren(mail);
-  expect(`${getSelection()}`).toBe(content);
+  expect([`${getSelection()}`, text]).toEqual([shown, shown]);
+  expect(mail.querySelector("button")).toBeNull();
   mail.remove();
 });
 

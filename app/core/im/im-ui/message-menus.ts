@@ -27,7 +27,7 @@ import { addSpaceForConferenceNumber } from "@/utils/conference-number";
 import { getTimeBeforeDesc } from "@/utils/date-helper";
 import { elementOf } from "@/utils/event-target";
 import { restoreMessageContainAt } from "@/utils/string-helper";
-import { copyContent, copyMessages } from "./copy-messages";
+import { copyMessages } from "./copy-messages";
 import {
   canCopy,
   copyText,
@@ -170,19 +170,6 @@ export function createBasicMenu(context: MenuContext): MenuEntries {
   ];
 }
 
-/** Copies the displayed content of a message, from the window that contains it. */
-function copyShown({ id, isShownAsWritten }: ChatMessage, { event }: MenuContext): void {
-  // The history window can contain the same message in several lists.
-  const list = elementOf(event?.target)?.closest(".app-message-list") ?? document;
-  // Quoted messages are nested deeper in the bubble.
-  const shown = list.querySelector(
-    `#message-${id} > .app-message-body > .app-message-bubble > .app-message-content`,
-  );
-  if (!shown) return;
-  const html = shown.innerHTML;
-  copyContent(html, isShownAsWritten);
-}
-
 const canCreateTodo = (): boolean =>
   config.ui["todo.enable"] &&
   !config.ui["chat.simpleChatView"] &&
@@ -197,7 +184,7 @@ export function createTextMenu(context: MenuContext): MenuEntries {
         id: "message-copy",
         icon: "mdi-content-copy",
         label: lang.string("chat.message.copy"),
-        click: () => copyShown(message, context),
+        click: () => copyMessages([message]),
       },
       canCopy() &&
         !message.isPlainTextContent && {

@@ -176,9 +176,9 @@ test("one Escape closes all dialogs that were opened above one another", async (
   await gone("second");
 });
 
-test("an element below a dialog that requests the focus gets it when the dialog closes", async () => {
+test("typing replaces the initial text of a prompt; an element below that requests the focus gets it when the prompt closes", async () => {
   opener.focus();
-  const answer = showPrompt("Name", "", { id: "prompt" });
+  const answer = showPrompt("Name", "old", { id: "prompt" });
   await shown("prompt");
   const input = document.querySelector<HTMLInputElement>("#prompt input");
   await expect.poll(() => document.activeElement).toBe(input);

@@ -275,7 +275,12 @@ export function showPrompt(
             autoFocus
             defaultValue={defaultValue}
             {...inputProps}
-            inputProps={{ "aria-labelledby": `${id}-title`, ...inputProps?.inputProps }}
+            inputProps={{
+              "aria-labelledby": `${id}-title`,
+              // Most people type over it. What they have typed stays when the focus returns.
+              onFocus: ({ target }) => value === defaultValue && target.select(),
+              ...inputProps?.inputProps,
+            }}
             onChange={(text, event) => {
               value = text;
               inputProps?.onChange?.(text, event);

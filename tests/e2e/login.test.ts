@@ -142,7 +142,6 @@ test("each failure has its own message; the network check completes and contains
     "Wrong account name or password.",
     "",
   ]);
-  expect(await field.boundingBox()).toEqual(place);
   expect(await page.evaluate(() => document.activeElement?.id)).toBe("password");
   expect(await fail("tom", server.address)).toEqual([
     "This account is disabled. Contact your admin.",
@@ -158,6 +157,7 @@ test("each failure has its own message; the network check completes and contains
     expect.stringMatching(/^Couldn’t reach the server.*Network check »$/s),
     PASSWORD,
   ]);
+  expect(await field.boundingBox()).toEqual(place);
 
   await tabTo(page, "[role=alert] [role=button]", "Shift+Tab");
   await page.keyboard.press("Enter");

@@ -9,7 +9,7 @@ import Button from "@/components/button";
 import Checkbox from "@/components/checkbox";
 import { displayHide } from "@/components/display";
 import Icon from "@/components/icon";
-import InputControl, { type InputControlHandle } from "@/components/input-control";
+import InputControl from "@/components/input-control";
 import { showToast } from "@/components/messager";
 import { showConfirm } from "@/components/modal";
 import replaceable from "@/components/replaceable";
@@ -104,9 +104,9 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
   userList: readonly User[] = [];
   unmounted = false;
 
-  private readonly serverInput = createRef<InputControlHandle>();
-  private readonly accountInput = createRef<InputControlHandle>();
-  private readonly passwordInput = createRef<InputControlHandle>();
+  private readonly serverInput = createRef<HTMLInputElement>();
+  private readonly accountInput = createRef<HTMLInputElement>();
+  private readonly passwordInput = createRef<HTMLInputElement>();
   private readonly loginButton = createRef<HTMLElement>();
   /** The field that had the focus when the login disabled it. */
   private disabledField: HTMLElement | null = null;
@@ -174,13 +174,15 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
     this.stopListening?.();
   }
 
-  /** Focuses the first field, or the password if only that is missing. */
+  /** Focuses the first field, or the password if only that is missing. Typing replaces its text. */
   focus(): void {
     // If the server has ended the session, the user may still be typing a message.
     if (isSessionEndTold()) return;
     const { serverUrl, account, password } = this.state;
     const first = this.serverInput.current ?? this.accountInput.current;
-    (serverUrl && account && !password ? this.passwordInput.current : first)?.focus();
+    const field = serverUrl && account && !password ? this.passwordInput.current : first;
+    field?.focus();
+    field?.select();
   }
 
   private async open(): Promise<void> {
@@ -435,13 +437,13 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
     const isToken = password.includes(AUTH_TOKEN_FLAG);
     return (
       <InputControl
-        ref={this.passwordInput}
         name="password"
         inputType="password"
         label={lang.string("login.password.label")}
         value={isToken ? password.slice(0, SHOWN_TOKEN_LENGTH) : password}
         onChange={this.handlePasswordChange}
         inputProps={{
+          ref: this.passwordInput,
           disabled: logging || isToken,
           // A saved key can only be replaced as a whole, so select all of it.
           onSelect({ currentTarget: input }) {
@@ -491,23 +493,22 @@ class LoginForm extends Component<LoginFormProps, LoginFormState> {
         {this.renderMessage()}
         {showServerInput && (
           <InputControl
-            ref={this.serverInput}
             name="serverUrl"
             label={lang.string("login.serverUrl.label")}
             placeholder={lang.string("login.serverUrl.hint")}
             value={serverUrl}
-            inputProps={{ disabled: logging }}
+            inputProps={{ ref: this.serverInput, disabled: logging }}
             addon={swapUserButton}
             onChange={this.handleServerUrlChange}
           />
         )}
         <InputControl
-          ref={this.accountInput}
           name="account"
           label={lang.string("login.account.label")}
           placeholder={lang.string("login.account.hint")}
           value={account}
           inputProps={{
+            ref: this.accountInput,
             disabled: logging,
             // Update the list, because accounts can change while the form is shown.
             onFocus: () => {

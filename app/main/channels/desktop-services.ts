@@ -114,7 +114,8 @@ export function bindDesktopServiceChannels(application: TavrixApp): void {
       registerShortcut(contents, accelerator, () =>
         application.findWindowOfPage(contents)?.sendToRenderer(shortcutChannel(name)),
       ),
-    "globalShortcut:unregister": (_page, accelerator) => unregisterShortcut(accelerator),
+    "globalShortcut:unregister": ({ contents }, accelerator) =>
+      unregisterShortcut(contents, accelerator),
     "globalShortcut:isRegistered": (_page, accelerator) => globalShortcut.isRegistered(accelerator),
     "globalShortcut:unregisterAll": () => unregisterAllShortcuts(),
 

@@ -1,25 +1,31 @@
 import { EventEmitter } from "node:events";
 import { expect, test, vi } from "vitest";
-import { registerShortcut, releaseShortcuts } from "./shortcuts";
+import { registerShortcut, releaseShortcuts, unregisterAllShortcuts } from "./shortcuts";
 
-const taken = vi.hoisted(() => new Set<string>());
+const taken = vi.hoisted(() => new Map<string, () => void>());
 
 vi.mock("electron", () => ({
   globalShortcut: {
-    register: (keys: string) => !taken.has(keys) && Boolean(taken.add(keys)),
+    register: (keys: string, press: () => void) =>
+      !taken.has(keys) && Boolean(taken.set(keys, press)),
     unregister: (keys: string) => taken.delete(keys),
+    unregisterAll: () => taken.clear(),
   },
 }));
 
 test.each([
   ["closes", (page: EventEmitter) => page.emit("destroyed")],
   ["loads anew", releaseShortcuts],
-])("a page that %s releases its own shortcuts only", (_, leave) => {
-  taken.clear();
+])("when a page %s, the next page has its shortcuts", (_, leave) => {
+  unregisterAllShortcuts();
   const [page, other] = [new EventEmitter(), new EventEmitter()];
-  registerShortcut(page, "Alt+A", () => {});
-  registerShortcut(other, "Alt+B", () => {});
-  registerShortcut(page, "Alt+B", () => {});
+  const press = vi.fn();
+  registerShortcut(page, "Alt+A", () => press("page"));
+  registerShortcut(page, "Alt+B", () => press("page"));
+  registerShortcut(other, "Alt+B", () => press("other"));
+  taken.get("Alt+B")?.();
   leave(page);
-  expect([...taken]).toEqual(["Alt+B"]);
+  taken.get("Alt+B")?.();
+  expect(press.mock.calls).toEqual([["page"], ["other"]]);
+  expect([...taken.keys()]).toEqual(["Alt+B"]);
 });

@@ -1,35 +1,41 @@
-/** Global keyboard shortcuts. They are released when the page that registered them closes. */
+/**
+ * Global keyboard shortcuts. If several pages register the same one, the first of them has it. The
+ * next one gets it when this page releases it or closes.
+ */
 import { globalShortcut } from "electron";
 
 interface Page {
   once(event: "destroyed", listener: () => void): unknown;
 }
 
-/** The page that registered each accelerator. */
-const holders = new Map<string, Page>();
+/** The pages that have registered each accelerator, in this order, with their callbacks. */
+const registered = new Map<string, Map<Page, () => void>>();
 const followed = new WeakSet<Page>();
 
 export function registerShortcut(page: Page, accelerator: string, press: () => void): boolean {
-  if (!globalShortcut.register(accelerator, press)) return false;
-  holders.set(accelerator, page);
+  const pages = registered.get(accelerator) ?? new Map<Page, () => void>();
+  if (pages.has(page)) return false;
+  const pressFirst = () => pages.values().next().value?.();
+  if (pages.size === 0 && !globalShortcut.register(accelerator, pressFirst)) return false;
+  registered.set(accelerator, pages.set(page, press));
   if (!followed.has(page)) page.once("destroyed", () => releaseShortcuts(page));
   followed.add(page);
   return true;
 }
 
-export function unregisterShortcut(accelerator: string): void {
-  holders.delete(accelerator);
+export function unregisterShortcut(page: Page, accelerator: string): void {
+  const pages = registered.get(accelerator);
+  if (!pages?.delete(page) || pages.size > 0) return;
+  registered.delete(accelerator);
   globalShortcut.unregister(accelerator);
 }
 
 export function unregisterAllShortcuts(): void {
-  holders.clear();
+  registered.clear();
   globalShortcut.unregisterAll();
 }
 
 /** Releases all shortcuts of a page that closes or reloads. */
 export function releaseShortcuts(page: Page): void {
-  for (const [accelerator, holder] of holders) {
-    if (holder === page) unregisterShortcut(accelerator);
-  }
+  for (const accelerator of registered.keys()) unregisterShortcut(page, accelerator);
 }

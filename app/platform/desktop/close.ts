@@ -6,7 +6,6 @@ import { remoteEvents } from "@/constants/remote-events";
 import { limitTimePromise } from "@/utils/promise";
 import { env } from "./env";
 import { expectDialog } from "./own-dialog";
-import { releaseAll } from "./shortcut";
 import { windowController } from "./window";
 
 type CloseReason = "close" | "quit";
@@ -38,8 +37,6 @@ function setWindowCloseCheck(check?: CloseCheck): void {
 async function close(): Promise<void> {
   if (mayClose && !(await mayClose())) return;
   try {
-    // The next window takes them over when it gets the focus.
-    await releaseAll();
     await windowController.hideWindow();
     await limitTimePromise(Promise.resolve(beforeClose?.()), CLEAN_UP_TIME);
   } catch (error) {

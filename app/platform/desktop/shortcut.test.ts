@@ -4,17 +4,14 @@ import "@/utils/console-style";
 
 /** Accelerators that are already registered; registering them again fails. */
 const taken = new Set<string>();
-const onFocus = vi.fn();
 
 Object.assign(bridge.shellAPI, {
-  onWindowFocus: onFocus,
   globalShortcutRegister: async (_name: string, keys: string) =>
     !taken.has(keys) && Boolean(taken.add(keys)),
   globalShortcutUnregister: async (_name: string, keys: string) => void taken.delete(keys),
 });
 
 const { shortcut } = await import("./shortcut");
-const focusWindow = () => onFocus.mock.calls[0]?.[0]();
 const nothing = () => {};
 
 beforeEach(() => {
@@ -32,16 +29,9 @@ test("the later of two quick changes is kept, and a quick release removes the sh
   expect([...taken]).toEqual([]);
 });
 
-test("a shortcut belongs to the first window that registered it, until that window closes", async () => {
+test("a refused shortcut stays with the program that has it", async () => {
   taken.add("Alt+A");
   await shortcut.registerGlobalShortcut("shot", "Alt+A", nothing);
   await shortcut.unregisterGlobalShortcut("shot");
   expect([...taken]).toEqual(["Alt+A"]);
-
-  await shortcut.registerGlobalShortcut("shot", "Alt+A", nothing);
-  taken.clear();
-  await focusWindow();
-  expect([...taken]).toEqual(["Alt+A"]);
-  await shortcut.unregisterGlobalShortcut("shot");
-  expect([...taken]).toEqual([]);
 });

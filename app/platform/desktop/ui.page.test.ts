@@ -40,7 +40,7 @@ Object.assign(tavoAPI, {
 
 const { platform } = await import("@/platform");
 const { default: config } = await import("@/config");
-const { ui, sound, shortcut } = platform.modules;
+const { ui, sound } = platform.modules;
 platform.init({ config });
 
 const closeByPerson = (): void => pushes.get("willClose")?.({}, "close");
@@ -84,14 +84,6 @@ test("two requests to close ask the user once and log out once", async () => {
   await Promise.all(both);
   expect(check).toHaveBeenCalledOnce();
   expect(calls).toEqual([["hide"], closed]);
-});
-
-test("a closing window releases its shortcuts before the next window gets the focus", async () => {
-  const globalShortcutUnregister = record("release");
-  Object.assign(shellAPI, { globalShortcutRegister: async () => true, globalShortcutUnregister });
-  await shortcut.registerGlobalShortcut("shot", "Alt+A", () => {});
-  await ui.confirmToCloseWindow();
-  expect(calls).toEqual([["release", "shot", "Alt+A"], ["hide"], closed]);
 });
 
 test.each([

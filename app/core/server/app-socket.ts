@@ -61,6 +61,7 @@ interface WaitingMessages {
 /** A running login, from opening the connection to the server's reply. */
 interface LoginAttempt {
   waitingMessages?: WaitingMessages;
+  wait?: Wait;
   fail(error: unknown): void;
 }
 
@@ -211,6 +212,8 @@ export class AppSocket extends Socket {
     if (!isComplete || waiting.isComplete) return;
     waiting.isComplete = true;
     const { attempt } = this;
+    // A large database can take longer to open than a server may take to reply.
+    attempt?.wait?.stopTimer();
     if (userlogin.isSuccess) await waiting.prepare?.(userlogin);
     if (!attempt || this.attempt !== attempt) return;
     attempt.waitingMessages = undefined;
@@ -273,17 +276,11 @@ export class AppSocket extends Socket {
     this.pingInterval = pingInterval;
     this.loginRid = `login_${config.system.device || "desktop"}_${user.account}`;
     user.loginError = undefined;
-    let wait: Wait | undefined;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    let attempt: LoginAttempt | undefined;
-    const prepareStores = async (reply: SocketMessage) => {
-      // A large database can take longer to open than a server may take to reply.
-      wait?.stopTimer();
-      await prepare?.(reply);
-    };
+    const attempt: LoginAttempt = { waitingMessages: { others: [], prepare }, fail() {} };
     try {
       const isAccepted = await new Promise<unknown>((resolve, reject) => {
-        attempt = { waitingMessages: { others: [], prepare: prepareStores }, fail: reject };
+        attempt.fail = reject;
         this.attempt = attempt;
         timer = startReplyTimer("userlogin", reject);
         this.init(user.socketUrl, {
@@ -292,14 +289,14 @@ export class AppSocket extends Socket {
           encryptEnable: user.enableClientAES,
           onConnect: () => {
             clearTimeout(timer);
-            wait = this.ask(
+            attempt.wait = this.ask(
               SocketMessage.create({
                 method: "userLogin",
                 params: this.buildLoginParams(user, simple),
                 rid: this.loginRid,
               }),
             );
-            wait.reply.then(resolve, reject);
+            attempt.wait.reply.then(resolve, reject);
           },
           onConnectFail: (event) => {
             this.forgetClient();
@@ -310,7 +307,7 @@ export class AppSocket extends Socket {
       });
       if (isAccepted !== true) throw user.loginError ?? new Error("Login result is not success.");
     } catch (error) {
-      wait?.cancel(error);
+      attempt.wait?.cancel(error);
       if (this.attempt === attempt) {
         this.attempt = undefined;
         // Otherwise a late reply could still complete the login.

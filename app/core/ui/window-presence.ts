@@ -1,4 +1,5 @@
 /** Title, zoom factor and visibility of the main window. */
+import { focusManager } from "@tanstack/react-query";
 import config from "@/config";
 import { registerCommand } from "@/core/commander";
 import { asStop, type Stop } from "@/core/events";
@@ -94,6 +95,8 @@ export function startWindowPresence(): Stop {
   applyZoomFactor();
   return asStop(
     platform.call("ui.onWindowMinimize", () => void leaveTaskbar().catch(console.error)),
+    // Views that show current data ask again. The browser doesn't report that the window was hidden.
+    platform.call("ui.onWindowFocus", () => focusManager.onFocus()),
     platform.call("ui.onWindowBlur", () => void leaveWithFocus().catch(console.error)),
     // Wait until the login form is rendered, because reading the window's state takes time.
     onUserAutoLogin((result) => {

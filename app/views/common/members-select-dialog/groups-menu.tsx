@@ -21,7 +21,7 @@ const moveBetweenChats = moveBetween(".item[tabindex]");
 
 /** Returns the group for which the dialog was opened, followed by the others in recent order. */
 function listFrom(gid: string): readonly Chat[] {
-  const groups = chatsStore.getGroupsChats();
+  const groups = chatsStore.getGroupsChats().filter((chat) => !chat.isDismissed);
   const first = groups.filter((chat) => chat.gid === gid);
   return [...first, ...groups.filter((chat) => chat.gid !== gid)];
 }
@@ -49,14 +49,12 @@ export default function GroupsMenu({ chosen, onChoose }: GroupsMenuProps) {
           count={groups.length}
           itemRender={(index) => {
             const gid = groups[index]?.gid ?? "";
-            const choose = () => onChoose(gid);
             return (
               <ChatListItem
                 gid={gid}
                 tabIndex={index === 0 || gid === chosen ? 0 : -1}
                 className={classes({ active: gid === chosen })}
-                onPointerDown={choose}
-                onClick={choose}
+                onClick={() => onChoose(gid)}
               />
             );
           }}

@@ -36,8 +36,11 @@ test.each<[what: string, given: Given, line: object]>([
   ["a notice without one", { message: { type: "notify", title: "New" } }, text("New")],
   [
     "a notice that has only a text",
-    { message: { type: "notification", data: { sender: { realname: "Tickets" } } } },
-    text("Tickets: hi"),
+    {
+      message: { type: "notification", data: { sender: { realname: "Tickets" } } },
+      summarize: () => "@Ann, it is done",
+    },
+    text("Tickets: @Ann, it is done"),
   ],
   ["a colleague in a group", {}, { kind: "colleague", memberID: COLLEAGUE, text: "hi" }],
   ["a bot in a group", { nameForeignSender: () => "Bot" }, text("Bot: hi")],

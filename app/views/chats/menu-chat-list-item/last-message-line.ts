@@ -34,12 +34,12 @@ const writeText = (text: string): LastMessageLine => (text ? { kind: "text", tex
 const isNotice = ({ type, contentType }: PlainMessage): boolean =>
   (type === "notification" || type === "notify") && contentType !== "object";
 
-function describeNotice(message: PlainMessage): LastMessageLine {
+function describeNotice(message: PlainMessage, { summarize }: LastMessageFacts): LastMessageLine {
   const source = isRecord(message.data) ? message.data : message;
   const sender = isRecord(source.sender) ? source.sender : {};
   const who = asText(sender.realname) || asText(sender.name) || asText(sender.id);
   // Extensions can send notices that have only a text.
-  const title = asText(source.title) || asText(message.content);
+  const title = asText(source.title) || summarize(message);
   return writeText(who && title ? `${who}: ${title}` : title);
 }
 
@@ -66,7 +66,7 @@ export function describeLastMessage(facts: LastMessageFacts): LastMessageLine {
   const { isTyping, message, bulletinID, unreadCount } = facts;
   if (isTyping) return { kind: "typing" };
   if (!message) return EMPTY;
-  if (isNotice(message)) return describeNotice(message);
+  if (isNotice(message)) return describeNotice(message, facts);
   // Unread announcements are shown on a line of their own.
   if (message.id === bulletinID && unreadCount > 0) return EMPTY;
   return describeMessage(message, facts);

@@ -113,7 +113,9 @@ export function followFiles(): void {
     "paste",
     (event) => {
       const { clipboardData, target } = event;
-      if (!event.isTrusted || !clipboardData || clipboardData.files.length === 0) return;
+      if (!event.isTrusted || !clipboardData) return;
+      // Screenshots have no path, and what is typed next must follow them.
+      if ([...clipboardData.files].every(({ type }) => type === "image/png")) return;
       holdBack(event);
       const copy = copyData(clipboardData);
       const again = { bubbles: true, cancelable: true, composed: true, clipboardData: copy };

@@ -108,7 +108,6 @@ test("text, a picture within text, an emoji and code arrive once and in order", 
   await mia.keyboard.type("line <b>2</b>");
   await mia.evaluate((url) => shellAPI.clipboardWriteImageFromDataURL(url), PICTURE);
   await mia.keyboard.press("Control+V");
-  await field(mia).locator("img").waitFor();
   await write(mia, "after it");
   await write(mia, "😀");
   await chat(mia).locator(".app-chat-sendbox-btn-code").click();

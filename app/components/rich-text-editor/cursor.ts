@@ -46,6 +46,8 @@ export const keepCursor = (): Plugin =>
         focus: (view) => queueMicrotask(() => placeCursor(view)),
         keydown: moveDown,
         mousedown: selectLine,
+        // If an empty editor is selected, the next letter replaces a picture pasted in between.
+        selectstart: ({ state }, event) => state.doc.content.size === 2 && event.preventDefault(),
       },
       // The editor's own selections leave out a picture at the beginning, and stop at others.
       createSelectionBetween({ state: { doc, selection } }, anchor, head) {

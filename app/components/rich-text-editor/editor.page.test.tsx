@@ -312,6 +312,14 @@ test.each([
   expect(editor.isEmpty()).toBe(true);
 });
 
+test("a picture pasted after Ctrl+A in an empty editor isn't replaced by the next letter", async () => {
+  const editor = draw();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  editor.setImage("data:,1");
+  await userEvent.keyboard("below");
+  expect(editor.getJSON()?.content?.map(({ type }) => type)).toEqual(["image", "paragraph"]);
+});
+
 test("Shift+Left also selects a picture", async () => {
   const editor = draw({ content: "a" });
   editor.setImage("data:,1");

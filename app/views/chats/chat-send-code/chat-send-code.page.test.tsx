@@ -29,13 +29,14 @@ test("a warning is shown if pasted code is too long and was truncated", async ()
 });
 
 test("Tab indents code, but leaves the empty field", async () => {
-  draw(<ChatSendCodePanel defaultValue={JSON.stringify({ code: "a" })} />);
+  draw(<ChatSendCodePanel defaultValue={JSON.stringify({ code: "a\nb\nc" })} />);
   const field = stage.querySelector("textarea");
   // The panel moves the cursor to the end when it takes the focus.
   await expect.poll(() => document.activeElement).toBe(field);
-  field?.select();
-  await userEvent.keyboard("{Tab}b");
-  expect(field?.value).toBe("\tba");
+  await userEvent.keyboard("{Tab}d");
+  field?.setSelectionRange(1, 4);
+  await userEvent.keyboard("{Tab}");
+  expect(field?.value).toBe("\ta\n\tb\nc\td");
   field?.select();
   await userEvent.keyboard("{Backspace}{Tab}");
   expect(document.activeElement).not.toBe(field);

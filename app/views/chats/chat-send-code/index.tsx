@@ -50,16 +50,23 @@ function readContent(json: string): CodeContent {
 }
 
 /**
- * Inserts a tab before the cursor or the selected code. Otherwise, the key would move the focus to the
- * button that sends, where the next space would send half the code. It still leaves an empty field.
+ * Indents at the cursor, or the selected lines. Otherwise, the key would move the focus to the button
+ * that sends, where the next space would send half the code. It still leaves an empty field.
  */
-function insertTab(event: KeyboardEvent<HTMLTextAreaElement>): void {
-  const { selectionStart, value } = event.currentTarget;
+function indent(event: KeyboardEvent<HTMLTextAreaElement>): void {
+  const { currentTarget: field } = event;
+  const { selectionStart, selectionEnd, value } = field;
   if (event.key !== "Tab" || event.shiftKey || !value || isComposing(event)) return;
   event.preventDefault();
-  event.currentTarget.setSelectionRange(selectionStart, selectionStart);
+  const isLines = selectionStart < selectionEnd;
+  const start = isLines ? value.slice(0, selectionStart).lastIndexOf("\n") + 1 : selectionStart;
+  const lines = `\t${value.slice(start, selectionEnd).replace(/\n(?!$)/g, "\n\t")}`;
+  // The browser would cut the end of the lines.
+  if (value.length - selectionEnd + start + lines.length > LONGEST) return;
+  field.setSelectionRange(start, selectionEnd);
   // Unlike a change of the value, this can be undone.
-  document.execCommand("insertText", false, "\t");
+  document.execCommand("insertText", false, lines);
+  if (isLines) field.setSelectionRange(start, start + lines.length);
 }
 
 export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCodePanelProps) {
@@ -130,7 +137,7 @@ export default function ChatSendCodePanel({ defaultValue = "", ref }: ChatSendCo
         aria-label={placeholder}
         aria-invalid={isMissing}
         value={content.code}
-        onKeyDown={insertTab}
+        onKeyDown={indent}
         onPaste={tellWhatIsCut}
         onChange={(event) => change({ code: event.target.value })}
       />

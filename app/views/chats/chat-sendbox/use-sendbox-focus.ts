@@ -1,9 +1,8 @@
 import { type RefObject, useEffect } from "react";
 import config from "@/config";
 import { events } from "@/core/events";
-import { isActiveChat, onActiveChat } from "@/core/im/chat-active-state";
+import { onActiveChat } from "@/core/im/chat-active-state";
 import { SEARCH_INPUT } from "@/views/chats/menu-search-list";
-import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 
 /**
  * Returns whether the send box may take the focus. It doesn't while the user is searching, because
@@ -12,7 +11,7 @@ import useUserVerified from "@/views/common/use-current-user/use-user-verified";
 export const takesFocus = (): boolean =>
   config.ui["chat.sendbox.focusOnActiveChat"] && document.activeElement?.id !== SEARCH_INPUT;
 
-/** Focuses the editor when its chat is opened, and after a login. */
+/** Focuses the editor when its chat is opened. */
 export default function useSendboxFocus(
   gid: string,
   box: RefObject<HTMLElement | null>,
@@ -39,13 +38,4 @@ export default function useSendboxFocus(
       observer.disconnect();
     };
   }, [gid, box, editor]);
-
-  const isVerified = useUserVerified();
-  useEffect(() => {
-    // After a login, focus the chat that was already open. The hidden login form has the focus until
-    // the browser renders the page.
-    const focused = document.activeElement;
-    const isFree = focused === document.body || Boolean(focused?.closest("[inert]"));
-    if (isVerified && isFree && takesFocus() && isActiveChat(gid)) editor.current?.focus();
-  }, [gid, isVerified, editor]);
 }

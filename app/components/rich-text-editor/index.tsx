@@ -162,13 +162,9 @@ function ChatEditor({ ref, ...props }: RichTextEditorProps) {
     editor?.view.updateState(editor.state);
   }, [className, placeholder, showPlaceholder]);
 
-  useImperativeHandle(ref, (): RichTextEditorHandle => {
-    const insertContent = (content: Content, options?: InsertOptions): void => {
-      const { current: editor } = editorRef;
-      if (editor) leavePicture(editor.view);
-      editor?.commands.insertContent(content, options);
-    };
-    return {
+  useImperativeHandle(
+    ref,
+    (): RichTextEditorHandle => ({
       get editor() {
         return editorRef.current;
       },
@@ -188,18 +184,20 @@ function ChatEditor({ ref, ...props }: RichTextEditorProps) {
       },
       keepPicturePlace: () => (editorRef.current ? keepPicturePlace(editorRef.current) : undefined),
       endMessage: () => (editorRef.current ? endMessage(editorRef.current) : undefined),
-      insertContent: (content, options) =>
-        insertContent(
-          typeof content === "string" ? content.replaceAll("\n", "<br />") : content,
-          options,
-        ),
+      insertContent(content, options) {
+        const { current: editor } = editorRef;
+        if (editor) leavePicture(editor.view);
+        const shown = typeof content === "string" ? content.replaceAll("\n", "<br />") : content;
+        editor?.commands.insertContent(shown, options);
+      },
       insertText(text) {
         const { current: editor } = editorRef;
         if (editor) leavePicture(editor.view);
         editor?.view.dispatch(insertText(editor.state, text).scrollIntoView());
       },
-    };
-  }, []);
+    }),
+    [],
+  );
 
   return (
     <>

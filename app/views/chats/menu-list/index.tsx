@@ -5,18 +5,17 @@ import { classes } from "@/utils/html-helper";
 import MenuGroupList from "@/views/chats/menu-group-list";
 import MenuPrivateList from "@/views/chats/menu-private-list";
 import MenuRecentList from "@/views/chats/menu-recent-list";
-import MenuSearchList from "@/views/chats/menu-search-list";
+import MenuSearchList, { type MenuSearchListProps } from "@/views/chats/menu-search-list";
 
 export interface MenuListProps extends Omit<HTMLAttributes<HTMLDivElement>, "onScroll"> {
   search?: string | undefined;
-  /** Open the first search result automatically. */
-  opensFirst?: boolean;
+  onOpenFirst?: MenuSearchListProps["onOpenFirst"];
   filter?: string;
   activeChatId?: string | null | undefined;
 }
 
-function renderList({ search, opensFirst = false, filter, activeChatId }: MenuListProps) {
-  if (search) return <MenuSearchList search={search} opensFirst={opensFirst} />;
+function renderList({ search, onOpenFirst, filter, activeChatId }: MenuListProps) {
+  if (search) return <MenuSearchList search={search} onOpenFirst={onOpenFirst} />;
   if (filter === "groups") return <MenuGroupList filter={filter} activeChatId={activeChatId} />;
   if (filter === "private") return <MenuPrivateList filter={filter} activeChatId={activeChatId} />;
   return <MenuRecentList filter="recents" activeChatId={activeChatId} />;
@@ -25,7 +24,7 @@ function renderList({ search, opensFirst = false, filter, activeChatId }: MenuLi
 /** List for one type of chats or for search results. */
 function MenuList({
   search,
-  opensFirst = false,
+  onOpenFirst,
   filter = "recents",
   activeChatId,
   className,
@@ -41,7 +40,7 @@ function MenuList({
       data-menu-type={filter}
       useHotkey={false}
     >
-      {renderList({ search, opensFirst, filter, activeChatId })}
+      {renderList({ search, onOpenFirst, filter, activeChatId })}
     </ScrollList>
   );
 }

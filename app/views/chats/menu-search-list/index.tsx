@@ -28,8 +28,11 @@ export interface MenuSearchListProps extends HTMLAttributes<HTMLDivElement> {
   filter?: SearchChatsOptions["chatType"];
   /** False if the caller opens the selected chat. */
   activeChatOnClick?: boolean;
-  /** Open the first result, because Enter was pressed before the search had finished. */
-  opensFirst?: boolean;
+  /**
+   * If given, the first result is opened once the search has finished, because Enter was pressed
+   * before. Called afterwards, also if nothing was found.
+   */
+  onOpenFirst?: (() => void) | undefined;
 }
 
 /** Id of the search field, and scope of its keyboard shortcuts. */
@@ -100,7 +103,7 @@ function MenuSearchList({
   search,
   filter = "",
   activeChatOnClick = true,
-  opensFirst = false,
+  onOpenFirst,
   className,
   children,
   ...rest
@@ -153,8 +156,10 @@ function MenuSearchList({
   const openFirst = useEffectEvent(() => {
     const typed = readTyped() ?? search;
     // Whoever hasn't waited for the results has begun the message in the search field.
-    open(current, typed.startsWith(search) ? typed.slice(search.length) : "");
+    if (typed.startsWith(search)) open(current, typed.slice(search.length));
+    onOpenFirst?.();
   });
+  const opensFirst = onOpenFirst !== undefined;
   useEffect(() => {
     if (opensFirst && isAnswered) openFirst();
   }, [opensFirst, isAnswered]);

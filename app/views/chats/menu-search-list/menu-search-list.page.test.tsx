@@ -12,6 +12,7 @@ import { onSendContentToChat } from "@/core/im/send-box-bridge";
 import { enter, leave } from "@/core/im/testing/account";
 import { getRoutePath } from "@/core/ui/router";
 import { openRoute } from "@/core/ui/testing/open-route";
+import Menu from "@/views/chats/menu";
 import MenuSearchList, { SEARCH_INPUT, SEARCH_SCOPE } from ".";
 import { isTooShort } from "./search-text";
 
@@ -124,11 +125,11 @@ test.each([
 });
 
 test("Enter never opens a result of an earlier text, but the first one for the current text", async () => {
-  const draw = (text: string, opensFirst: boolean) =>
-    act(() => root.render(<MenuSearchList search={text} opensFirst={opensFirst} />));
-  await draw("li", false);
+  const draw = (text: string, onOpenFirst?: () => void) =>
+    act(() => root.render(<MenuSearchList search={text} onOpenFirst={onOpenFirst} />));
+  await draw("li");
   await answer("li", groups("Lisa"));
-  await draw("liu", true);
+  await draw("liu", () => {});
   expect(getRoutePath()).not.toContain("Lisa");
   await answer("liu", groups("Liu", "Lisa"));
   expect(getRoutePath()).toContain("/chats/recents/Liu");
@@ -140,18 +141,23 @@ test("Enter never opens a result of an earlier text, but the first one for the c
   expect(getRoutePath()).not.toContain("Tobias");
 });
 
-test("what is typed between Enter and the results is written to the opened chat", async () => {
+test("what is typed between Enter and the results is written to the opened chat, however late they are", async () => {
   const write = vi.fn();
   const id = onSendContentToChat("Tom", write);
-  await act(() =>
-    root.render(
-      <>
-        <input id={SEARCH_INPUT} defaultValue="toHi " />
-        <MenuSearchList search="to" opensFirst />
-      </>,
-    ),
-  );
-  await answer("to", groups("Tom"));
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const pause = () => act(() => vi.advanceTimersByTimeAsync(1000));
+  await act(() => root.render(<Menu filterType="recents" />));
+  document.getElementById(SEARCH_INPUT)?.focus();
+  await press("to{Enter}");
+  await press("m");
+  await pause();
+  // If nobody is found, the whole text is searched.
+  await answer("to", []);
+  await pause();
+  await press("{Enter}Hi ");
+  await pause();
+  await answer("tom", groups("Tom"));
   expect(write).toHaveBeenCalledWith(expect.objectContaining({ content: "Hi " }));
   events.off(id);
 });

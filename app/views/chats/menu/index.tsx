@@ -28,7 +28,7 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
   const [user] = useCurrentUser();
   const [search, setSearch] = useState("");
   const [isSearching, setIsSearching] = useState(false);
-  /** Text of the search for which Enter was pressed. */
+  /** Text for which Enter was pressed. What follows it in the field is the beginning of a message. */
   const [entered, setEntered] = useState("");
   const box = useRef<SearchControlHandle>(null);
   const leaving = useTimer();
@@ -50,8 +50,9 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
   /** Searches without the delay when Enter is pressed. */
   const searchNow = (event: KeyboardEvent<HTMLInputElement>): void => {
     if (event.key !== "Enter" || isComposing(event)) return;
-    setSearch(event.currentTarget.value);
-    setEntered(event.currentTarget.value);
+    const { value } = event.currentTarget;
+    setSearch(value);
+    if (!entered || !value.startsWith(entered)) setEntered(value);
   };
   const chooseType = (event: MouseEvent<HTMLElement>): void => {
     const triggerElement = event.currentTarget;
@@ -80,7 +81,7 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
           changeDelay={SEARCH_DELAY}
           onSearchChange={(text) => {
             setSearch(text);
-            setEntered((last) => (last === text ? last : ""));
+            if (!text.startsWith(entered)) setEntered("");
           }}
           onFocusChange={followFocus}
           inputProps={{ onKeyDown: searchNow }}
@@ -107,8 +108,8 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
       <MenuList
         id="appChatsMenuList"
         className="-flex-auto"
-        search={isSearching ? search : undefined}
-        opensFirst={entered === search}
+        search={isSearching ? entered || search : undefined}
+        onOpenFirst={entered ? () => setEntered("") : undefined}
         filter={filterType}
         activeChatId={activeChatId}
       />

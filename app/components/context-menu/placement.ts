@@ -105,8 +105,8 @@ const covers = (start: number, length: number, from: number, extent: number): bo
   start + ROUNDING < from + extent && start + length > from + ROUNDING;
 
 /**
- * Returns the menu's position. The menu must not cover its trigger, or the second click of a double
- * click would choose an item.
+ * Returns the menu's position. The menu must not cover its trigger, or another click there, to close
+ * it, would choose an item.
  */
 export function placeMenu(place: MenuPlace): { left: number; top: number } {
   const { size, trigger, window } = place;

@@ -345,6 +345,25 @@ test("a double click opens a menu or dialog, or presses its button, but nothing 
   expect(open).toHaveBeenCalledOnce();
 });
 
+test.each([
+  [1, "it has moved", (button: HTMLElement) => button.parentElement?.append(button)],
+  [2, "it is gone", (button: HTMLElement) => button.style.setProperty("display", "none")],
+  [2, "it is still there", () => {}],
+])("a double click on a button counts %i times if %s", async (times, _, change) => {
+  const press = vi.fn(({ currentTarget }) => void change(currentTarget));
+  draw(
+    <div style={{ display: "grid" }}>
+      {["First", "Next"].map((name) => (
+        <button key={name} type="button" onClick={press}>
+          {name}
+        </button>
+      ))}
+    </div>,
+  );
+  await userEvent.dblClick(page.getByText("First"));
+  expect(press).toHaveBeenCalledTimes(times);
+});
+
 test("a disabled button ignores clicks and Enter until the dialog's content enables it", async () => {
   const send = vi.fn();
   showModal({

@@ -299,6 +299,12 @@ test("a click in the messages leads to the send box if the user writes with an i
     await userEvent.keyboard("{Escape}");
     expect(document.activeElement).toBe(box);
   });
+  // Beside the text, this only selects the end of a line.
+  await userEvent.dblClick(text.closest(".app-message-body") ?? page, {
+    position: { x: 400, y: 10 },
+  });
+  expect(getSelection()?.isCollapsed).toBe(false);
+  expect(document.activeElement).toBe(box);
   // Selected text can still be copied.
   await userEvent.dblClick(text);
   expect(document.activeElement).toBe(findList());

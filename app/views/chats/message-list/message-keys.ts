@@ -135,7 +135,7 @@ export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): 
       if (canWrite && isInputMethodInUse()) focusSendBox();
     } else if (!isKeyboardInUse()) {
       const selection = getSelection();
-      const isCopying = !selection?.isCollapsed && !box?.contains(selection?.anchorNode ?? null);
+      const isCopying = selection?.toString().trim() && !box?.contains(selection.anchorNode);
       const isWaiting = !isInputMethodInUse() || event.pointerType === "touch";
       if (canWrite && !isCopying && !(isWaiting && focused === list)) focusSendBox();
       else {

@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { showToast } from "@/components/messager";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { registerIMMenus } from "@/core/im/im-ui/menus";
@@ -206,6 +207,9 @@ test("after a click beside the messages, typing goes on in the send box", async 
   // As after a search.
   (document.activeElement as HTMLElement).blur();
   await userEvent.click(find(".app-chat-sendbox-toolbar") ?? stage);
+  expect(kept()).toEqual(before);
+  showToast("Saved");
+  await userEvent.click(page.getByText("Saved"));
   expect(kept()).toEqual(before);
   // The browser only drags a link if its press isn't cancelled.
   const link = document.createElement("a");

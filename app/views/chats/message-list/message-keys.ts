@@ -14,7 +14,7 @@ const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
 const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-content-image";
 const OWN_KEYS = "input, textarea, select, video, audio";
 /** What keeps the focus: text fields, and dialogs and menus, which return it when they close. */
-const KEEPERS = `${OWN_KEYS}, [contenteditable=true], .display`;
+const KEEPERS = `${OWN_KEYS}, [contenteditable=true], .display:not(.messager)`;
 /** Where the arrow keys are in the chat list. What is typed there isn't meant for the open chat. */
 const OTHER_CHAT = ".app-menu-chat-item:not(.active)";
 const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";

@@ -26,11 +26,7 @@ export function showChatMembersSelectDialog(
       scopes: isEverybody ? ["depts"] : ["groups", "depts"],
       excludes: excludes.length === 0 && me ? [me] : excludes,
     },
-    (layer) => {
-      // Otherwise, typing would replace the selected text on the page.
-      window.getSelection()?.removeAllRanges();
-      callback?.(layer);
-    },
+    callback,
   );
 }
 

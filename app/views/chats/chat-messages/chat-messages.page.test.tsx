@@ -323,6 +323,13 @@ test("a letter leads to the send box, but not while the focus is on another chat
   row.classList.add("active");
   await userEvent.keyboard("a");
   expect(document.activeElement).toBe(box);
+  // An open menu closes.
+  const text = find(LAST)?.querySelector(".is-plain-text") ?? page;
+  await userEvent.click(text, { button: "right" });
+  await expect.poll(() => document.activeElement?.closest(".contextmenu")).toBeTruthy();
+  await userEvent.keyboard("a");
+  expect(document.activeElement).toBe(box);
+  await expect.poll(() => document.querySelector(".contextmenu")).toBeNull();
 });
 
 test("selected text can be copied after it was scrolled out of view", async () => {

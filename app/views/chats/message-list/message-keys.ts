@@ -1,5 +1,6 @@
 /** Keyboard navigation for message lists. */
 import type { KeyboardEvent as ReactKeyboardEvent, RefObject } from "react";
+import { displayHide } from "@/components/display";
 import { isComposing, isInputMethodInUse, isKeyboardInUse } from "@/components/keys";
 import type { ScrollListHandle } from "@/components/scroll-list";
 import { isScrollKey, positionAfterKey } from "@/components/scroll-list/scroll-info";
@@ -15,6 +16,8 @@ const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-
 const OWN_KEYS = "input, textarea, select, video, audio";
 /** What keeps the focus: text fields, and dialogs and menus, which return it when they close. */
 const KEEPERS = `${OWN_KEYS}, [contenteditable=true], .display:not(.messager)`;
+/** What closes when text is typed. */
+const MENUS = ".display:is(.contextmenu, .popover)";
 /** Where the arrow keys are in the chat list. What is typed there isn't meant for the open chat. */
 const OTHER_CHAT = ".app-menu-chat-item:not(.active)";
 const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";
@@ -119,7 +122,9 @@ export function moveBetweenMessages(event: ReactKeyboardEvent<HTMLElement>): voi
 export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): () => void {
   const lead = (event: PointerEvent | KeyboardEvent | ClipboardEvent): void => {
     const { activeElement: focused } = document;
-    if (!focused || focused.closest(KEEPERS) || !list.checkVisibility()) return;
+    if (!focused || !list.checkVisibility()) return;
+    const menu = event instanceof KeyboardEvent ? focused.closest(MENUS) : null;
+    if (focused.closest(menu ? OWN_KEYS : KEEPERS)) return;
     const box = list.closest(".app-chat")?.querySelector(".app-chat-sendbox-editor");
     // The box is hidden while messages are being selected.
     const canWrite = box?.checkVisibility();
@@ -130,7 +135,9 @@ export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): 
       const isOther =
         focused.matches(OTHER_CHAT) ||
         (key === " " && (!focused.contains(list) || box?.matches(EMPTY_SEND_BOX)));
-      if (canWrite && isText && !altKey && !isOther) focusSendBox();
+      if (!canWrite || !isText || altKey || isOther) return;
+      if (menu) displayHide(menu.id);
+      focusSendBox();
     } else if (event instanceof ClipboardEvent) {
       if (canWrite && isInputMethodInUse()) focusSendBox();
     } else if (!isKeyboardInUse()) {

@@ -1,6 +1,6 @@
 /**
- * A click ends the composition of a word. Input methods that keep the cursor before the word leave it
- * there, and what is typed next would precede the word.
+ * A click and another window's focus end the composition of a word. Input methods that keep the cursor
+ * before the word leave it there, and what is typed next would precede the word.
  */
 import { Plugin, Selection } from "@tiptap/pm/state";
 
@@ -23,8 +23,11 @@ export function leaveComposedWord(): Plugin {
           isSearch ? tr.delete(start, end) : tr.setSelection(Selection.near(doc.resolve(end), -1)),
         );
       };
-      window.addEventListener("pointerdown", leave, true);
-      return { destroy: () => window.removeEventListener("pointerdown", leave, true) };
+      const stop = new AbortController();
+      for (const type of ["pointerdown", "focus"]) {
+        window.addEventListener(type, leave, { capture: true, signal: stop.signal });
+      }
+      return { destroy: () => stop.abort() };
     },
     props: {
       handleDOMEvents: {

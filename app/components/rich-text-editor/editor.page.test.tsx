@@ -42,19 +42,20 @@ const text = (content: string) => ({ type: "text", text: content });
 const hardBreak = { type: "hardBreak" };
 
 test.each([
-  ["a click ends its composition", "", "see ni hao!"],
-  ["it was the search for the member who is clicked", "mention-popup", "see !"],
-  ["a key moves the cursor before it", null, "see !ni hao"],
-])("text follows a word unless the cursor was moved: %s", async (_, clicked, expected) => {
+  ["a click ends its composition", "pointerdown", "", "see ni hao!"],
+  ["another window has the focus for a while", "focus", "", "see ni hao!"],
+  ["it was the search for the member who is clicked", "pointerdown", "mention-popup", "see !"],
+  ["a key moves the cursor before it", "", "", "see !ni hao"],
+])("text follows a word unless the cursor was moved: %s", async (_, type, clicked, expected) => {
   const editor = draw();
   // A click leaves the word and the cursor as the input method showed them.
   await userEvent.keyboard("see ni hao{ArrowLeft>6/}");
   field().dispatchEvent(new CompositionEvent("compositionstart"));
   field().dispatchEvent(new CompositionEvent("compositionend", { data: "ni hao" }));
-  if (clicked !== null) {
+  if (type) {
     const place = document.body.appendChild(document.createElement("div"));
     place.className = clicked;
-    place.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+    place.dispatchEvent(new Event(type, { bubbles: true }));
     place.remove();
   }
   await pause(30);

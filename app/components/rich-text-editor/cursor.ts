@@ -54,7 +54,9 @@ export const keepCursor = (): Plugin =>
         const length = Math.abs(anchor.pos - head.pos);
         if (length > 0 && length >= doc.content.size - 1) return new AllSelection(doc);
         if (length === 0 || head.parent.inlineContent) return null;
-        const next = Selection.findFrom(head, head.pos - selection.head, true);
+        // Without a direction, the search would never end.
+        const direction = head.pos - selection.head || head.pos - anchor.pos;
+        const next = Selection.findFrom(head, direction, true);
         return next && TextSelection.between(anchor, next.$head);
       },
     },

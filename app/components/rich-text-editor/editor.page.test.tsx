@@ -463,6 +463,15 @@ test("text typed while pictures are loading is inserted after them", async () =>
 
 test.each([
   ["a letter", () => userEvent.keyboard("b")],
+  [
+    "a composed word",
+    async () => {
+      field().dispatchEvent(new KeyboardEvent("keydown", { isComposing: true }));
+      field().dispatchEvent(new CompositionEvent("compositionstart"));
+      field().dispatchEvent(new CompositionEvent("compositionend"));
+      await userEvent.keyboard("b");
+    },
+  ],
   ["an emoji", async (editor: RichTextEditorHandle) => editor.insertText("b")],
   ["a mention", async (editor: RichTextEditorHandle) => editor.insertContent("b")],
 ])("%s doesn't replace a selected picture", async (_, write) => {

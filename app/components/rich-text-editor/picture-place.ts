@@ -2,6 +2,7 @@
 import type { Editor, EditorEvents, JSONContent } from "@tiptap/core";
 import { NodeSelection, Plugin, TextSelection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
+import { isComposing } from "@/components/keys";
 
 /** Position for pictures that are still being read. */
 export interface PicturePlace {
@@ -27,8 +28,8 @@ export function leavePicture(view: EditorView): boolean {
 export const keepSelectedPicture = (): Plugin =>
   new Plugin({
     props: {
-      handleKeyDown(view, { key }) {
-        if (key === "Enter") leavePicture(view);
+      handleKeyDown(view, event) {
+        if (event.key === "Enter" || isComposing(event)) leavePicture(view);
         return false;
       },
       handleTextInput(view, _from, _to, text) {

@@ -310,6 +310,9 @@ test("a click in the messages leads to the send box if the user writes with an i
   expect(document.activeElement).toBe(findList());
   await userEvent.copy();
   await vi.waitFor(() => expect(document.activeElement).toBe(box));
+  // Beside it, there is nothing to copy.
+  await userEvent.dblClick(text, { position: { x: text.offsetWidth - 1, y: 1 } });
+  expect(document.activeElement).toBe(box);
 });
 
 test("a letter leads to the send box, but not while the focus is on another chat in the list", async () => {

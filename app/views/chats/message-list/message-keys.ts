@@ -142,6 +142,7 @@ export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): 
       if (canWrite && isInputMethodInUse()) focusSendBox();
     } else if (!isKeyboardInUse()) {
       const selection = getSelection();
+      // A double click beside a text only selects the end of its line.
       const isCopying = selection?.toString().trim() && !box?.contains(selection.anchorNode);
       const isWaiting = !isInputMethodInUse() || event.pointerType === "touch";
       if (canWrite && !isCopying && !(isWaiting && focused === list)) focusSendBox();

@@ -162,6 +162,24 @@ test("what is typed between Enter and the results is written to the opened chat,
   events.off(id);
 });
 
+test("a word that is being composed when the results arrive is written to the opened chat as a whole", async () => {
+  const write = vi.fn();
+  const id = onSendContentToChat("Tom", write);
+  await act(() => root.render(<Menu filterType="recents" />));
+  const field = document.getElementById(SEARCH_INPUT);
+  const compose = (type: string) =>
+    act(() => void field?.dispatchEvent(new CompositionEvent(type, { bubbles: true })));
+  field?.focus();
+  await press("to{Enter}");
+  await compose("compositionstart");
+  await press("ni");
+  await answer("to", groups("Tom"));
+  await press(" hao");
+  await compose("compositionend");
+  expect(write).toHaveBeenCalledWith(expect.objectContaining({ content: "ni hao" }));
+  events.off(id);
+});
+
 test("only the first of many results are rendered, with a note about the others", async () => {
   await search("all");
   await answer("all", groups(...Array.from({ length: 120 }, (_, place) => `g${place}`)));

@@ -30,6 +30,8 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
   const [isSearching, setIsSearching] = useState(false);
   /** Text for which Enter was pressed. What follows it in the field is the beginning of a message. */
   const [entered, setEntered] = useState("");
+  /** A chat that opened in the middle of a word would break it. */
+  const [isInWord, setIsInWord] = useState(false);
   const box = useRef<SearchControlHandle>(null);
   const leaving = useTimer();
 
@@ -72,7 +74,11 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
   };
   return (
     <div {...rest} className={classes("app-chats-menu single column", className)}>
-      <div className="app-chats-menu-search user-app-dragable">
+      <div
+        className="app-chats-menu-search user-app-dragable"
+        onCompositionStart={() => setIsInWord(true)}
+        onCompositionEnd={() => setIsInWord(false)}
+      >
         <SearchControl
           ref={box}
           name={SEARCH_INPUT}
@@ -109,7 +115,7 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
         id="appChatsMenuList"
         className="-flex-auto"
         search={isSearching ? entered || search : undefined}
-        onOpenFirst={entered ? () => setEntered("") : undefined}
+        onOpenFirst={entered && !isInWord ? () => setEntered("") : undefined}
         filter={filterType}
         activeChatId={activeChatId}
       />

@@ -14,7 +14,7 @@ import Spinner from "@/components/spinner";
 import { showContextMenu } from "@/core/context-menu";
 import type { Chat } from "@/core/im/chat";
 import { chatsStore, type SearchChatsOptions } from "@/core/im/chats-store";
-import { openChatToWrite, sendContentToChat } from "@/core/im/send-box-bridge";
+import { openChatToWrite } from "@/core/im/send-box-bridge";
 import type { Lang } from "@/core/lang";
 import { isUserOnline } from "@/core/profile";
 import { classes, scrollIntoView } from "@/utils/html-helper";
@@ -144,12 +144,6 @@ function MenuSearchList({
         up: () => pressKey("up"),
         down: () => pressKey("down"),
         enter: () => pressKey("enter"),
-        esc: () => {
-          leaveSearch();
-          // Return the focus to the send box.
-          sendContentToChat("");
-          return false;
-        },
       }),
     [],
   );

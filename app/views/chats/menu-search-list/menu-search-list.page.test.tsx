@@ -111,7 +111,6 @@ test("arrow keys wrap around, and Enter opens the selected chat and leaves the f
 test.each([
   ["Enter", () => press("{Enter}")],
   ["a click", () => act(() => userEvent.click(document.querySelector(".item") ?? document.body))],
-  ["Escape", () => press("{Escape}")],
 ])("after %s, the user can continue to write in the open chat", async (_, choose) => {
   await openRoute("chats", "recents", "open");
   await search("op");
@@ -121,6 +120,18 @@ test.each([
   document.getElementById(SEARCH_INPUT)?.focus();
   await choose();
   expect(document.activeElement).toBe(box);
+  events.off(id);
+});
+
+test("Escape returns from the search field to the send box, even if nothing was searched", async () => {
+  await openRoute("chats", "recents", "open");
+  const focus = vi.fn();
+  const id = onSendContentToChat("open", focus);
+  await act(() => root.render(<Menu filterType="recents" />));
+  document.getElementById(SEARCH_INPUT)?.focus();
+  await press("{Escape}");
+  expect(focus).toHaveBeenCalledOnce();
+  expect(document.activeElement).toBe(document.body);
   events.off(id);
 });
 

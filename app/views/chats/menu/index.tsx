@@ -5,6 +5,7 @@ import { isComposing } from "@/components/keys";
 import replaceable from "@/components/replaceable";
 import SearchControl, { type SearchControlHandle } from "@/components/search-control";
 import { showContextMenu } from "@/core/context-menu";
+import { sendContentToChat } from "@/core/im/send-box-bridge";
 import { classes } from "@/utils/html-helper";
 import MenuList from "@/views/chats/menu-list";
 import { SEARCH_INPUT, SEARCH_SCOPE } from "@/views/chats/menu-search-list";
@@ -49,10 +50,16 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
       }, LEAVE_DELAY);
     }
   };
-  /** Searches without the delay when Enter is pressed. */
-  const searchNow = (event: KeyboardEvent<HTMLInputElement>): void => {
-    if (event.key !== "Enter" || isComposing(event)) return;
-    const { value } = event.currentTarget;
+  /** Enter searches without the delay. Escape returns to the send box. */
+  const handleKey = (event: KeyboardEvent<HTMLInputElement>): void => {
+    const { key, currentTarget: field } = event;
+    if (isComposing(event)) return;
+    if (key === "Escape") {
+      field.blur();
+      sendContentToChat("");
+    }
+    if (key !== "Enter") return;
+    const { value } = field;
     setSearch(value);
     if (!entered || !value.startsWith(entered)) setEntered(value);
   };
@@ -90,7 +97,7 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
             if (!text.startsWith(entered)) setEntered("");
           }}
           onFocusChange={followFocus}
-          inputProps={{ onKeyDown: searchNow }}
+          inputProps={{ onKeyDown: handleKey }}
         />
       </div>
       <div className="app-chats-menu-heading">

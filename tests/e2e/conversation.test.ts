@@ -129,7 +129,7 @@ test("text, a picture within text, an emoji and code arrive once and in order", 
   }
 });
 
-test("after a click in the messages, typed and pasted text still goes to the send box", async () => {
+test("after a click in the messages, text goes to the send box, and all messages can be copied", async () => {
   await open(mia, PAIR);
   server.actions.write("tom", PAIR, "quotable");
   const message = chat(mia).getByText("quotable", { exact: true });
@@ -143,6 +143,12 @@ test("after a click in the messages, typed and pasted text still goes to the sen
   await mia.keyboard.press("Control+V");
   await expect.poll(() => typed(mia)).toBe("Did you mean this: quotable");
   await clear(mia);
+  await message.click();
+  await mia.keyboard.press("Control+A");
+  await mia.keyboard.press("Control+C");
+  await expect
+    .poll(() => mia.evaluate(() => shellAPI.clipboardReadText()))
+    .toMatch(/\n.*quotable/s);
 });
 
 test("a malicious message has no effect, but its links can be clicked", async () => {

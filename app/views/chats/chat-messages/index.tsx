@@ -1,4 +1,12 @@
-import { type HTMLAttributes, memo, useEffect, useLayoutEffect, useMemo, useState } from "react";
+import {
+  type HTMLAttributes,
+  type KeyboardEvent,
+  memo,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from "react";
 import Button from "@/components/button";
 import Icon from "@/components/icon";
 import { pressable } from "@/components/pressable";
@@ -127,6 +135,14 @@ function forgetOtherSelection(list: Element): void {
   if (!list.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
 }
 
+/** The browser would select the whole window, and could then copy nothing. */
+function selectAll(event: KeyboardEvent): void {
+  const { key, ctrlKey, metaKey, currentTarget } = event;
+  if (key.toLowerCase() !== "a" || !(ctrlKey || metaKey)) return;
+  event.preventDefault();
+  getSelection()?.selectAllChildren(currentTarget);
+}
+
 function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
   const [chat] = useChat(gid);
   const { list, localMessages, loading, canLoadMore } = useChatMessagesList(gid);
@@ -170,6 +186,7 @@ function MessagesPane({ gid, className, ...rest }: ChatMessagesProps) {
       stickyToBottom={!isReversed}
       onScroll={handleScroll}
       onMouseDown={(event) => event.shiftKey && forgetOtherSelection(event.currentTarget)}
+      onKeyDown={selectAll}
       ref={scroller}
       customView={
         <>

@@ -55,7 +55,7 @@ export const keepCursor = (): Plugin =>
         if (length > 0 && length >= doc.content.size - 1) return new AllSelection(doc);
         if (length === 0 || head.parent.inlineContent) return null;
         // Without a direction, the search would never end.
-        const direction = head.pos - selection.head || head.pos - anchor.pos;
+        const direction = Math.sign(head.pos - selection.head || head.pos - anchor.pos);
         const next = Selection.findFrom(head, direction, true);
         return next && TextSelection.between(anchor, next.$head);
       },

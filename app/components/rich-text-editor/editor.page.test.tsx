@@ -321,11 +321,14 @@ test("a picture pasted after Ctrl+A in an empty editor isn't replaced by the nex
   expect(editor.getJSON()?.content?.map(({ type }) => type)).toEqual(["image", "paragraph"]);
 });
 
-test("Shift+Left also selects a picture", async () => {
+test.each([
+  ["Left", "{Home}{Shift>}{ArrowLeft}{/Shift}{Delete}"],
+  ["Right", "{Home}{ArrowLeft}{ArrowLeft}{Shift>}{ArrowRight}{/Shift}{Delete}"],
+])("Shift+%s also selects a picture, but no letter behind it", async (_, keys) => {
   const editor = draw({ content: "a" });
   editor.setImage("data:,1");
-  await userEvent.keyboard("b{Home}{Shift>}{ArrowLeft}{/Shift}{Delete}");
-  expect(editor.getJSON()?.content).toEqual([paragraph(text("ab"))]);
+  await userEvent.keyboard(`bc${keys}`);
+  expect(editor.getJSON()?.content).toEqual([paragraph(text("abc"))]);
 });
 
 test.each([

@@ -221,6 +221,20 @@ test("after a click beside the messages, typing goes on in the send box", async 
   expect(getSelection()?.rangeCount).toBe(1);
 });
 
+test("after a click on a message that imitates the send box and a dialog, typing goes on in the send box", async () => {
+  const content = `<i class="app-chat-sendbox-editor hidden"></i><b class="display"><button>click</button></b>`;
+  const message = { id: 7, index: 1, gid: "m", cgid: "open", user: 2, date: Date.now(), content };
+  list({ gid: "open", lastMessageInfo: message });
+  chatMessagesStore.store([{ ...message, type: "normal", contentType: "text" }]);
+  await openRoute("chats", "recents", "open");
+  draw(<ChatView chatGid="open" />);
+  await expect.poll(() => document.activeElement?.matches("[contenteditable=true]")).toBe(true);
+  const box = document.activeElement;
+  await userEvent.click(page.getByText("click"));
+  await userEvent.keyboard("a");
+  expect(box?.textContent).toBe("a");
+});
+
 test("where nobody can write, a space after a click on a button doesn't press it again", async () => {
   await page.viewport(1000, 750);
   list({ gid: "over", dismissDate: Date.now() });

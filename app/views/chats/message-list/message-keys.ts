@@ -14,13 +14,18 @@ const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
 /** The picture of a message that consists of one. Its menu offers to view and save it. */
 const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-content-image";
 const OWN_KEYS = "input, textarea, select, video, audio";
-/** What keeps the focus: text fields, and dialogs and menus, which return it when they close. */
-const KEEPERS = `${OWN_KEYS}, [contenteditable=true], .display:not(.messager)`;
+/**
+ * What keeps the focus: text fields, and dialogs and menus, which return it when they close. Messages
+ * can't have an id, so they can't imitate them.
+ */
+const KEEPERS = `${OWN_KEYS}, [contenteditable=true], #display-container .display:not(.messager)`;
 /** What closes when text is typed. */
 const MENUS = ".display:is(.contextmenu, .popover)";
 /** Where the arrow keys are in the chat list. What is typed there isn't meant for the open chat. */
 const OTHER_CHAT = ".app-menu-chat-item:not(.active)";
-const EMPTY_SEND_BOX = ".app-chat-sendbox-editor.show-placeholder";
+/** Messages can't have this attribute either. */
+const SEND_BOX = ".app-chat-sendbox-editor[tabindex]";
+const EMPTY_SEND_BOX = `${SEND_BOX}.show-placeholder`;
 
 /** Makes a message the only tab stop of the list. */
 function makeTabStop(flow: Element, bubble: HTMLElement): void {
@@ -125,7 +130,7 @@ export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): 
     if (!focused || !list.checkVisibility()) return;
     const menu = event instanceof KeyboardEvent ? focused.closest(MENUS) : null;
     if (focused.closest(menu ? OWN_KEYS : KEEPERS)) return;
-    const box = list.closest(".app-chat")?.querySelector(".app-chat-sendbox-editor");
+    const box = list.closest(".app-chat")?.querySelector(SEND_BOX);
     // The box is hidden while messages are being selected.
     const canWrite = box?.checkVisibility();
     if (event instanceof KeyboardEvent) {

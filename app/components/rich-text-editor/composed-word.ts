@@ -18,7 +18,7 @@ export function leaveComposedWord(): Plugin {
         length = 0;
         if (!isBefore) return;
         // The word was the search for the member who is clicked.
-        const isSearch = target instanceof Element && target.closest(".mention-popup");
+        const isSearch = target instanceof Element && target.closest("body > .mention-popup");
         view.dispatch(
           isSearch ? tr.delete(start, end) : tr.setSelection(Selection.near(doc.resolve(end), -1)),
         );

@@ -42,23 +42,21 @@ const text = (content: string) => ({ type: "text", text: content });
 const hardBreak = { type: "hardBreak" };
 
 test.each([
-  ["a click ends its composition", "pointerdown", "", "see ni hao!"],
-  ["another window has the focus for a while", "focus", "", "see ni hao!"],
-  ["it was the search for the member who is clicked", "pointerdown", "mention-popup", "see !"],
-  ["a key moves the cursor before it", "", "", "see !ni hao"],
-])("text follows a word unless the cursor was moved: %s", async (_, type, clicked, expected) => {
+  ["a click ends its composition", "pointerdown", "", "see ni hao!", ""],
+  ["another window has the focus for a while", "focus", "", "see ni hao!", ""],
+  ["it was the search for the clicked member", "pointerdown", "mention-popup", "see !", ""],
+  ["keys have moved the cursor", "pointerdown", "", "see !ni hao", "{ArrowLeft}{ArrowRight}"],
+])("text after a composed word: %s", async (_, type, clicked, expected, keys) => {
   const editor = draw();
   // A click leaves the word and the cursor as the input method showed them.
   await userEvent.keyboard("see ni hao{ArrowLeft>6/}");
   field().dispatchEvent(new CompositionEvent("compositionstart"));
   field().dispatchEvent(new CompositionEvent("compositionend", { data: "ni hao" }));
-  if (type) {
-    const place = document.body.appendChild(document.createElement("div"));
-    place.className = clicked;
-    place.dispatchEvent(new Event(type, { bubbles: true }));
-    place.remove();
-  }
-  await pause(30);
+  if (keys) await userEvent.keyboard(keys);
+  const place = document.body.appendChild(document.createElement("div"));
+  place.className = clicked;
+  place.dispatchEvent(new Event(type, { bubbles: true }));
+  place.remove();
   await userEvent.keyboard("!");
   expect(editor.getText()).toBe(expected);
 });
@@ -418,7 +416,6 @@ test("after a dialog, typing goes on below a picture instead of above it", async
   await userEvent.keyboard("name");
   field().focus();
   dialog.remove();
-  await pause(50);
   await userEvent.keyboard("!");
   expect(editor.getJSON()?.content?.at(-1)).toEqual(paragraph(text("this!")));
 });

@@ -116,9 +116,9 @@ const listeners = new ListenerSet<[route: string, previous: string]>(() => {
 export function announceRoute(): void {
   const route = getRoutePath();
   const previous = lastRoute;
+  if (route === previous) return;
   console.collapse("➜", "orangeBg", route, "orangePale");
   console.groupEnd();
-  if (route === previous) return;
   lastRoute = route;
   listeners.call(route, previous);
 }

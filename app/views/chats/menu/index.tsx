@@ -55,6 +55,8 @@ function Menu({ filterType, activeChatId, className, children, ...rest }: MenuPr
     const { key, currentTarget: field } = event;
     if (isComposing(event)) return;
     if (key === "Escape") {
+      // Otherwise, it would also close a notice that is shown.
+      event.preventDefault();
       field.blur();
       sendContentToChat("");
     }

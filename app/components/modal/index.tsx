@@ -277,8 +277,8 @@ export function showPrompt(
             {...inputProps}
             inputProps={{
               "aria-labelledby": `${id}-title`,
-              // Most people type over it. What they have typed stays when the focus returns.
-              onFocus: ({ target }) => value === defaultValue && target.select(),
+              // Most people type over it. Later, their own cursor stays.
+              ref: (field) => field?.select(),
               ...inputProps?.inputProps,
             }}
             onChange={(text, event) => {

@@ -39,6 +39,8 @@ afterAll(async () => {
 
 const chat = () => mia.locator(".app-chat:not(.hidden)");
 const bubble = (id: number) => chat().locator(`.app-message-bubble[data-id="${id}"]`);
+/** Not one that is disappearing. */
+const dialog = () => mia.locator("[role=dialog].in");
 const listChats = () => mia.evaluate(() => $chatsStore.getAllChats(false).map(({ gid }) => gid));
 
 /** Has messages of all kinds written in the group, and answers their ids. */
@@ -126,7 +128,7 @@ test("a colleague can be found among thousands with the keyboard, and Escape can
   await mia.getByRole("button", { name: "Forward" }).click();
   await pick(colleague.account, colleague.realname);
   await mia.keyboard.press("Escape");
-  await mia.getByRole("dialog").waitFor({ state: "detached" });
+  await dialog().waitFor({ state: "detached" });
   const added = (await listChats()).filter((gid) => !before.includes(gid));
   expect(added).toEqual([]);
   expect(server.control.wrong()).toEqual([]);
@@ -140,7 +142,7 @@ test("forwarding without a connection shows an error and has no effect", async (
   server.control.refuseLogins(503);
   server.actions.cut();
   await waitFor("the lost line", () => mia.evaluate(() => !$profile.isUserOnline));
-  await mia.getByRole("button", { name: "OK" }).click();
+  await dialog().getByRole("button", { name: "OK" }).click();
   await mia.getByText("You’re offline, so messages can’t be sent.").waitFor();
   expect(server.actions.messages(TOM).at(-1)).toEqual(last);
 });

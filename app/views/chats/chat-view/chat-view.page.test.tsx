@@ -2,6 +2,7 @@ import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { displayGetRef } from "@/components/display";
 import { showToast } from "@/components/messager";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
@@ -233,6 +234,15 @@ test("after a click on a message that imitates the send box and a dialog, typing
   await userEvent.click(page.getByText("click"));
   await userEvent.keyboard("a");
   expect(box?.textContent).toBe("a");
+  // An imitated menu doesn't close what is shown.
+  showToast("Not sent", { id: "unread" });
+  await expect.element(page.getByText("Not sent")).toBeVisible();
+  const button = page.getByText("click").element() as HTMLElement;
+  button.parentElement?.classList.add("popover");
+  button.focus();
+  await userEvent.keyboard("b");
+  expect(box?.textContent).toBe("ab");
+  expect(displayGetRef("unread")?.isShow).toBe(true);
 });
 
 test("where nobody can write, a space after a click on a button doesn't press it again", async () => {

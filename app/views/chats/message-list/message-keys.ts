@@ -14,13 +14,12 @@ const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
 /** The picture of a message that consists of one. Its menu offers to view and save it. */
 const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-content-image";
 const OWN_KEYS = "input, textarea, select, video, audio";
-/**
- * What keeps the focus: text fields, and dialogs and menus, which return it when they close. Messages
- * can't have an id, so they can't imitate them.
- */
-const KEEPERS = `${OWN_KEYS}, [contenteditable=true], #display-container .display:not(.messager)`;
+/** Dialogs, menus and notices. Messages can't have an id, so they can't imitate them. */
+const LAYERS = "#display-container .display";
+/** What keeps the focus: text fields, and dialogs and menus, which return it when they close. */
+const KEEPERS = `${OWN_KEYS}, [contenteditable=true], ${LAYERS}:not(.messager)`;
 /** What closes when text is typed. */
-const MENUS = ".display:is(.contextmenu, .popover)";
+const MENUS = `${LAYERS}:is(.contextmenu, .popover)`;
 /** Where the arrow keys are in the chat list. What is typed there isn't meant for the open chat. */
 const OTHER_CHAT = ".app-menu-chat-item:not(.active)";
 /** Messages can't have this attribute either. */

@@ -6,6 +6,16 @@
 /** Where the latest series of clicks has begun. The layer is null for the page. */
 let start: { readonly layer: Element | null; readonly control: Element | null } | undefined;
 
+const CONTROL = "a, button, [role=button]";
+
+/** Not if a chat moves up because it has a draft, or if all chats replace the search results. */
+function isMeant(control: Element, target: Element): boolean {
+  if (control.contains(target)) return true;
+  // A button that was drawn anew is still meant.
+  const found = target.closest(CONTROL);
+  return !control.checkVisibility() && found?.classList[0] === control.classList[0];
+}
+
 export function dropSecondClick(event: MouseEvent): void {
   const { type, target, detail } = event;
   if (!(target instanceof Element)) return;
@@ -13,12 +23,10 @@ export function dropSecondClick(event: MouseEvent): void {
   if (type === "mousedown" && detail < 2) {
     // After a click beside a menu, or on a toast, the next one works at once.
     const isFree = target.closest(".display-backdrop, .display-layer-messager");
-    start = isFree ? undefined : { layer, control: target.closest("a, button, [role=button]") };
+    start = isFree ? undefined : { layer, control: target.closest(CONTROL) };
   } else if (detail > 1 && start) {
     const { control } = start;
-    // A chat with a draft moves up when it's left. What replaces a row that is gone may be meant.
-    const isMoved = control?.checkVisibility() && !control.contains(target);
-    if (layer === start.layer && !isMoved) return;
+    if (layer === start.layer && (!control || isMeant(control, target))) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   }

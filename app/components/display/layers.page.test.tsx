@@ -365,6 +365,15 @@ test.each([
   expect(press).toHaveBeenCalledTimes(times);
 });
 
+test("a double click leaves the focus where its first click has led it", async () => {
+  draw([<input key="field" />, <button key="open" type="button" children="Open" />]);
+  const open = page.getByText("Open");
+  const focusField = () => stage.querySelector("input")?.focus();
+  open.element().addEventListener("click", focusField, { once: true });
+  await userEvent.dblClick(open);
+  expect(document.activeElement?.tagName).toBe("INPUT");
+});
+
 test("a disabled button ignores clicks and Enter until the dialog's content enables it", async () => {
   const send = vi.fn();
   showModal({

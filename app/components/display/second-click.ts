@@ -26,6 +26,8 @@ export function dropSecondClick(event: MouseEvent): void {
     start = isFree ? undefined : { layer, control: target.closest(CONTROL) };
   } else if (detail > 1 && start) {
     const { control } = start;
+    // The focus stays where the first click led it, since no click follows if the control moves now.
+    if (control && type === "mousedown") event.preventDefault();
     if (layer === start.layer && (!control || isMeant(control, target))) return;
     event.preventDefault();
     event.stopImmediatePropagation();

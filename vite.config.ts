@@ -21,6 +21,8 @@ const browser = () => ({
         "--allow-loopback-in-peer-connection",
         "--use-fake-device-for-media-stream",
         "--use-fake-ui-for-media-stream",
+        // As in the application.
+        "--enable-blink-features=LangAttributeAwareFormControlUI",
       ],
     },
   }),

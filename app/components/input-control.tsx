@@ -152,6 +152,8 @@ export default function InputControl(props: InputControlProps) {
           id={id}
           name={name || undefined}
           type={inputType}
+          // Chromium creates a date field before it is in the page, and doesn't take its language later.
+          lang={document.documentElement.lang}
           className={classes("input", inputClassName, { "-pr-10": hasContent(addon) })}
           style={inputStyle}
           placeholder={placeholder}

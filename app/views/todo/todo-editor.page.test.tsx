@@ -14,3 +14,12 @@ test("a to-do isn't saved while a time is incomplete", async () => {
   await vi.waitFor(() => expect(stage.querySelector(".has-error [type='time']")).not.toBeNull());
   expect(send).not.toHaveBeenCalled();
 });
+
+test("a date is typed as the chosen language writes it, not the system's", async () => {
+  document.documentElement.lang = "vi";
+  draw(<TodoEditor />);
+  const date = stage.querySelector<HTMLInputElement>('[type="date"]');
+  date?.focus();
+  await userEvent.keyboard("03012027");
+  expect(date?.value).toBe("2027-01-03");
+});

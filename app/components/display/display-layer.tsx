@@ -10,7 +10,7 @@ import { classes } from "@/utils/html-helper";
 import { StatusMapper } from "@/utils/status";
 import LoadedContent from "./layer-content";
 import { FocusGuard, handleEntry, type Opener, returnFocus, takeFocus } from "./layer-focus";
-import { addLayer, type LayerRelease, removeLayer } from "./layer-keys";
+import { addLayer, findCover, type LayerRelease, removeLayer } from "./layer-keys";
 import {
   boxAttributesOf,
   type DisplayLayerProps,
@@ -256,8 +256,10 @@ export default class DisplayLayer extends Component<DisplayLayerProps, DisplayLa
   };
 
   /** The right button closes a menu when pressed, and opens the menu of what is below. */
-  readonly #handleBackdropPress = ({ button }: ReactMouseEvent): void => {
-    if (button === RIGHT_BUTTON && !this.isCover) this.#handleBackdropClick();
+  readonly #handleBackdropPress = (event: ReactMouseEvent): void => {
+    // A dialog keeps the focus, so that typing and Escape still reach it.
+    if (findCover()) event.preventDefault();
+    if (event.button === RIGHT_BUTTON && !this.isCover) this.#handleBackdropClick();
   };
 
   readonly #handleBoxClick = ({ target }: ReactMouseEvent): void => {

@@ -2,8 +2,9 @@ import "@/platform/testing/bridge";
 import { draw, stage } from "@tests/stage";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { displayGetRef } from "@/components/display";
+import { displayGetRef, displayHide } from "@/components/display";
 import { showToast } from "@/components/messager";
+import { showAlert, showPrompt } from "@/components/modal";
 import { chatMessagesStore } from "@/core/im/chat-messages-store";
 import { chatsStore } from "@/core/im/chats-store";
 import { registerIMMenus } from "@/core/im/im-ui/menus";
@@ -243,6 +244,22 @@ test("after a click on a message that imitates the send box and a dialog, typing
   await userEvent.keyboard("b");
   expect(box?.textContent).toBe("ab");
   expect(displayGetRef("unread")?.isShow).toBe(true);
+});
+
+test("a click beside a dialog or its alert doesn't take the cursor from the dialog", async () => {
+  list({ gid: "open" });
+  draw(<ChatView chatGid="open" />);
+  showPrompt("Name", "", { id: "prompt" });
+  await expect.poll(() => document.activeElement?.matches("#prompt input")).toBe(true);
+  const clickBeside = () => userEvent.click(stage, { position: { x: 9, y: 99 }, force: true });
+  await clickBeside();
+  expect(document.activeElement?.matches("#prompt input")).toBe(true);
+  showAlert("A name is missing", { id: "alert" });
+  await expect.poll(() => displayGetRef("alert")?.isShow).toBe(true);
+  await clickBeside();
+  displayHide("alert");
+  expect(document.activeElement?.matches("#prompt input")).toBe(true);
+  displayHide("prompt");
 });
 
 test("where nobody can write, a space after a click on a button doesn't press it again", async () => {

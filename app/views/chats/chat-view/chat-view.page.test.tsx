@@ -213,6 +213,10 @@ test("after a click beside the messages, typing goes on in the send box", async 
   showToast("Saved");
   await userEvent.click(page.getByText("Saved"));
   expect(kept()).toEqual(before);
+  const film = Object.assign(document.createElement("video"), { controls: true });
+  find(".app-message-list")?.append(film);
+  await userEvent.click(film);
+  expect(kept()).toEqual(before);
   // The browser only drags a link if its press isn't cancelled.
   const link = document.createElement("a");
   find(".app-message-list")?.append(link);

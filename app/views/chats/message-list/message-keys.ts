@@ -13,11 +13,12 @@ const BUBBLE = ".app-message-body > .app-message-bubble";
 const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
 /** The picture of a message that consists of one. Its menu offers to view and save it. */
 const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-content-image";
-const OWN_KEYS = "input, textarea, select, video, audio";
+const FIELDS = "input, textarea, select";
+const OWN_KEYS = `${FIELDS}, video, audio`;
 /** Dialogs, menus and notices. Messages can't have an id, so they can't imitate them. */
 const LAYERS = "#display-container .display";
 /** What keeps the focus: text fields, and dialogs and menus, which return it when they close. */
-const KEEPERS = `${OWN_KEYS}, [contenteditable=true], ${LAYERS}:not(.messager)`;
+const KEEPERS = `${FIELDS}, [contenteditable=true], ${LAYERS}:not(.messager)`;
 /** What closes when text is typed. */
 const MENUS = `${LAYERS}:is(.contextmenu, .popover)`;
 /** Where the arrow keys are in the chat list. What is typed there isn't meant for the open chat. */
@@ -128,7 +129,7 @@ export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): 
     const { activeElement: focused } = document;
     if (!focused || !list.checkVisibility()) return;
     const menu = event instanceof KeyboardEvent ? focused.closest(MENUS) : null;
-    if (focused.closest(menu ? OWN_KEYS : KEEPERS)) return;
+    if (focused.closest(menu ? FIELDS : KEEPERS)) return;
     const box = list.closest(".app-chat")?.querySelector(SEND_BOX);
     // The box is hidden while messages are being selected.
     const canWrite = box?.checkVisibility();

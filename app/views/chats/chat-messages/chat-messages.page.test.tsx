@@ -3,6 +3,7 @@ import "@/style/index.css";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { showContextMenu } from "@/components/context-menu";
 import type { RawValues } from "@/core/db/entity";
 import { events } from "@/core/events";
 import { chatMessagesListStore } from "@/core/im/chat-messages-list-store";
@@ -15,7 +16,6 @@ import { enter, getChat, leave, list, push } from "@/core/im/testing/account";
 import { initLang } from "@/core/lang";
 import { setDebugLogLevel } from "@/utils/debug";
 import { scrollIntoView } from "@/utils/html-helper";
-import "@/components/context-menu";
 import ChatMessages from ".";
 
 setDebugLogLevel(0);
@@ -333,6 +333,12 @@ test("a letter leads to the send box, but not while the focus is on another chat
   await userEvent.keyboard("a");
   expect(document.activeElement).toBe(box);
   await expect.poll(() => document.querySelector(".contextmenu")).toBeNull();
+  showContextMenu({ x: 9, y: 9 }, [{ render: () => <input type="range" id="size" /> }]);
+  const slider = () => document.getElementById("size");
+  await expect.poll(slider).not.toBeNull();
+  slider()?.focus();
+  await userEvent.keyboard("a");
+  expect(document.activeElement).toBe(box);
 });
 
 test("selected text can be copied after it was scrolled out of view", async () => {

@@ -13,7 +13,7 @@ const BUBBLE = ".app-message-body > .app-message-bubble";
 const MESSAGES = `${ROWS}.app-message-item > ${BUBBLE}`;
 /** The picture of a message that consists of one. Its menu offers to view and save it. */
 const PICTURE = ":scope > .app-message-content-media img, :scope > .app-message-content-image";
-const FIELDS = "input, textarea, select";
+const FIELDS = "input:not([type=range]), textarea, select";
 const OWN_KEYS = `${FIELDS}, video, audio`;
 /** Dialogs, menus and notices. Messages can't have an id, so they can't imitate them. */
 const LAYERS = "#display-container .display";

@@ -16,9 +16,10 @@ vi.mock("electron", () => ({
 test.each([
   ["closes", (page: EventEmitter) => page.emit("destroyed")],
   ["loads anew", releaseShortcuts],
-])("when a page %s, the next page has its shortcuts", (_, leave) => {
+])("when a page %s, the next page has its shortcuts until it registers them again", (_, leave) => {
   unregisterAllShortcuts();
-  const [page, other] = [new EventEmitter(), new EventEmitter()];
+  const page = Object.assign(new EventEmitter(), { id: 1 });
+  const other = Object.assign(new EventEmitter(), { id: 2 });
   const press = vi.fn();
   registerShortcut(page, "Alt+A", () => press("page"));
   registerShortcut(page, "Alt+B", () => press("page"));
@@ -26,6 +27,8 @@ test.each([
   taken.get("Alt+B")?.();
   leave(page);
   taken.get("Alt+B")?.();
-  expect(press.mock.calls).toEqual([["page"], ["other"]]);
   expect([...taken.keys()]).toEqual(["Alt+B"]);
+  registerShortcut(page, "Alt+B", () => press("again"));
+  taken.get("Alt+B")?.();
+  expect(press.mock.calls).toEqual([["page"], ["other"], ["again"]]);
 });

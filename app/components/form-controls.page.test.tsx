@@ -128,6 +128,21 @@ test("a click on a button that opens a menu leaves the focus in the text", async
   expect(document.activeElement).toBe(input);
 });
 
+test("a form's first field doesn't take the focus from another one that was chosen right away", () => {
+  vi.useFakeTimers();
+  draw(
+    <>
+      <InputControl name="first" autoFocus />
+      <InputControl name="second" />
+    </>,
+  );
+  const second = document.getElementById("second");
+  second?.focus();
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(document.activeElement).toBe(second);
+});
+
 test("a Vietnamese word is searched while it's being composed", async () => {
   lang.change("vi", zhCN);
   const search = vi.fn();

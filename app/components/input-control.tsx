@@ -124,7 +124,12 @@ export default function InputControl(props: InputControlProps) {
 
   useEffect(() => {
     if (!autoFocus) return;
-    const timer = setTimeout(() => input.current?.focus(), AUTO_FOCUS_DELAY);
+    const before = document.activeElement;
+    const timer = setTimeout(() => {
+      const now = document.activeElement;
+      // Who has already chosen another field would go on typing in this one.
+      if (now === before || !now?.matches("input, textarea")) input.current?.focus();
+    }, AUTO_FOCUS_DELAY);
     return () => clearTimeout(timer);
   }, [autoFocus]);
 

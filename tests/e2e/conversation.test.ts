@@ -188,12 +188,7 @@ test("answers to the bot's form are added to the typed text, and only sent by th
   await link.click();
   const form = mia.getByRole("dialog");
   await form.getByLabel("Day").fill("2031-05-06");
-  const reason = form.getByLabel("Reason");
-  // The text would be lost while the dialog still takes the focus.
-  await waitFor("the reason", async () => {
-    await reason.fill("a trip");
-    return (await reason.inputValue()) === "a trip";
-  });
+  await form.getByLabel("Reason").fill("a trip");
   await mia.keyboard.press("Enter");
   const { id } = server.actions.messages(BOT).at(-1) ?? {};
   const answers = `Hello day-off day=2031-05-06&reason=a trip&messageId=${id}`;

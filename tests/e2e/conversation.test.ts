@@ -88,6 +88,8 @@ test("somebody who reads older messages stays there when hundreds were missed", 
   await open(mia, gid);
   const rows = chat(mia).locator(".app-message-item[id]");
   const oldest = await rows.first().getAttribute("id");
+  // The messages can't be scrolled before that.
+  await chat(mia).locator(".app-chat-messages .scroll-list-scrollbar").waitFor();
   await mia.keyboard.press("Home");
   await expect.poll(() => rows.first().getAttribute("id")).not.toBe(oldest);
   await chat(mia).locator(".app-chat-messages.is-scrolling").waitFor({ state: "detached" });

@@ -136,7 +136,7 @@ test("invalid routes don't lose any data", async () => {
 
 test("the window's buttons can be used while a dialog is open", async () => {
   await page.evaluate(() => $commands.get("showLanguageSwitchDialog")?.func({}));
-  await page.locator(".app-language-switcher").waitFor();
+  await page.locator(".modal.in .app-language-switcher").waitFor();
   const isMaximized = () => page.evaluate(() => shellAPI.currentWindow.isMaximized());
   await page.click("#max-window-btn");
   await expect.poll(isMaximized).toBe(true);

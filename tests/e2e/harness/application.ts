@@ -91,6 +91,8 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     TMPDIR: temporary,
     DISPLAY: display,
     DBUS_SESSION_BUS_ADDRESS: "disabled:",
+    // The tests look for English texts, whatever the language of this machine is.
+    LC_ALL: "C.UTF-8",
     TAVRIX_NODE: process.execPath,
     TAVRIX_DEVTOOLS_PORT: "0",
     ...options.env,

@@ -97,7 +97,7 @@ test("opening a chat that doesn't exist any more shows the one that needs a repl
     location.hash = "#/chats/recents";
   });
   server.actions.write("tom", "1&2", "Are you there?");
-  await page.locator('[data-gid="1&2"] .badge').waitFor();
+  await page.locator('[data-gid="1&2"]').getByText("Are you there?").waitFor();
   await page.evaluate(() => {
     location.hash = "#/chats/recents/gone";
   });

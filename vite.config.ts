@@ -140,6 +140,7 @@ export default defineConfig({
           include: ["tests/e2e/**/*.test.ts"],
           testTimeout: 3 * minutes,
           hookTimeout: 3 * minutes,
+          expect: { poll: { timeout: 2 * minutes } },
           maxWorkers: 4,
           sequence: { groupOrder: 2 },
         },

@@ -104,18 +104,18 @@ test("if the connection is lost permanently, both sides see an error, and one cl
   await waitFor("the first bytes", () => existsSync(`${target}.tmp`));
   signalProcesses(tom.application, "SIGSTOP");
   try {
-    await mia.rows.getByText("Couldn’t upload").waitFor({ timeout: 60_000 });
+    await mia.rows.getByText("Couldn’t upload").waitFor();
   } finally {
     signalProcesses(tom.application, "SIGCONT");
   }
-  await tom.rows.first().waitFor({ state: "detached", timeout: 60_000 });
+  await tom.rows.first().waitFor({ state: "detached" });
   await tom.page.getByText("was interrupted").first().waitFor();
   expect(readFileSync(target, "utf8")).toBe("old");
 
   await mia.page.locator(".app-chat:not(.hidden) .status-online").first().waitFor();
   await mia.rows.getByRole("button", { name: "Upload again" }).click();
   await accept(tom, target);
-  await expect.poll(() => statSync(target).size, { timeout: 120_000 }).toBe(100_000_000);
+  await expect.poll(() => statSync(target).size).toBe(100_000_000);
   expect(digest(target)).toBe(digest(file));
 });
 
@@ -125,7 +125,7 @@ test("a simulated colleague on the development server receives files and sends a
   const file = createFile(mia, "plan.pdf", 3_000_000);
   await offerDirectly(mia, file);
   const messages = page.locator(".app-chat:not(.hidden) .app-message-content");
-  await messages.getByText(digest(file)).waitFor({ timeout: 60_000 });
+  await messages.getByText(digest(file)).waitFor();
   await rows.first().waitFor({ state: "detached" });
 
   await page.locator(".app-chat:not(.hidden) .app-chat-sendbox-editor").click();
@@ -133,6 +133,6 @@ test("a simulated colleague on the development server receives files and sends a
   await page.keyboard.press("Enter");
   const target = join(mia.application.folder, "large");
   await accept(mia, target);
-  await expect.poll(() => existsSync(target), { timeout: 120_000 }).toBe(true);
+  await expect.poll(() => existsSync(target)).toBe(true);
   expect(statSync(target).size).toBe(200_000_000);
 });

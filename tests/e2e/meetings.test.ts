@@ -195,7 +195,6 @@ test.each(Object.keys(absences))(
     await (await findMeeting(mia)).click("#leave");
     await expectStatus("online", mia, tom);
   },
-  60_000,
 );
 
 test("a meeting with a password opens without asking for it, and closes when somebody ends it", async () => {

@@ -39,12 +39,14 @@ export interface Application {
   stop(): Promise<void>;
 }
 
+/** In milliseconds. Ends before the test does, so that the message says what is missing. */
+const PATIENCE = 120_000;
+
 export async function waitFor<T>(
   what: string,
   look: () => T | Promise<T>,
 ): Promise<NonNullable<T>> {
-  // Ends before the test does, so that the message says what is missing.
-  const end = Date.now() + 120_000;
+  const end = Date.now() + PATIENCE;
   for (;;) {
     const found = await look();
     if (found) return found as NonNullable<T>;
@@ -117,6 +119,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
       return existsSync(portFile) && readFileSync(portFile, "utf8").split("\n")[0];
     });
     browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE);
     return browser;
   };
 

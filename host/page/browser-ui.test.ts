@@ -134,7 +134,9 @@ test("a link keeps the focus and its attributes, also if the layout changes imme
   const read = await app.run(({ BrowserWindow }) =>
     BrowserWindow.getAllWindows()[1]?.webContents.executeJavaScript(`(async () => {
       const link = document.links[2];
-      const before = link.outerHTML;
+      const before = '<a href="https://example.com/3">Link</a>';
+      // The pointer was on it until now.
+      while (link.outerHTML !== before) await new Promise(requestAnimationFrame);
       // Just after a frame, so that the layout changes before the next one.
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       link.focus();

@@ -345,10 +345,19 @@ test("a double click opens a menu or dialog, or presses its button, but nothing 
   expect(open).toHaveBeenCalledOnce();
 });
 
+const hide = (button: HTMLElement) => button.style.setProperty("display", "none");
+
 test.each([
   [1, "it has moved", (button: HTMLElement) => button.parentElement?.append(button)],
-  [2, "it is gone", (button: HTMLElement) => button.style.setProperty("display", "none")],
-  [1, "something else replaces it", (button: HTMLElement) => button.classList.add("hidden")],
+  [2, "it is gone", hide],
+  [
+    1,
+    "a link replaces it",
+    (button: HTMLElement) => {
+      hide(button);
+      button.nextElementSibling?.setAttribute("href", "#");
+    },
+  ],
   [2, "it is still there", () => {}],
 ])("a double click on a button counts %i times if %s", async (times, _, change) => {
   const press = vi.fn(({ currentTarget }) => void change(currentTarget));

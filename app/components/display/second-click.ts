@@ -11,9 +11,8 @@ const CONTROL = "a, button, [role=button]";
 /** Not if a chat moves up because it has a draft, or if all chats replace the search results. */
 function isMeant(control: Element, target: Element): boolean {
   if (control.contains(target)) return true;
-  // A button that was drawn anew is still meant.
-  const found = target.closest(CONTROL);
-  return !control.checkVisibility() && found?.classList[0] === control.classList[0];
+  // Several entries can be removed one after the other, but none is opened instead.
+  return !control.checkVisibility() && !target.closest(CONTROL)?.hasAttribute("href");
 }
 
 export function dropSecondClick(event: MouseEvent): void {

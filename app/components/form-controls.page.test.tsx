@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { lang } from "@/core/lang";
 import { zhCN } from "@/lang/zh-cn";
-import pinyin from "@/utils/pinyin";
+import pinyin, { loadPinyin } from "@/utils/pinyin";
 import Button from "./button";
 import DynamicForm from "./dynamic-form";
 import HotkeyInputControl from "./hotkey-input-control";
@@ -13,6 +13,8 @@ import InputControl from "./input-control";
 import RadioGroup from "./radio-group";
 import { SearchBox } from "./search-box";
 import SearchControl from "./search-control";
+
+vi.mock("@/utils/pinyin", { spy: true });
 
 function draw(view: ReactNode): HTMLInputElement {
   drawView(view);
@@ -151,6 +153,22 @@ test("a Vietnamese word is searched while it's being composed", async () => {
   typeQuickly(input, "hương");
   await expect.poll(() => search.mock.calls).toEqual([["hương"]]);
   lang.change("zh-cn", zhCN);
+});
+
+test("a search that had to wait for the spellings doesn't come back when another one is typed", async () => {
+  let finish = () => {};
+  const wait = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  const load = vi.mocked(loadPinyin).mockClear().mockReturnValueOnce(wait);
+  const search = vi.fn();
+  const input = draw(<SearchControl onSearchChange={(text) => search(text)} changeDelay={0} />);
+  typeQuickly(input, "a");
+  await expect.poll(() => load).toHaveBeenCalled();
+  typeQuickly(input, "ab");
+  finish();
+  await expect.poll(() => search).toHaveBeenCalledTimes(2);
+  expect(search).not.toHaveBeenCalledWith("a");
 });
 
 test("a shortcut field records keys, rejects modifiers alone, and can be left with Tab pressed twice", async () => {

@@ -54,13 +54,13 @@ export default function SearchControl({
   const [isEmpty, setIsEmpty] = useState(!defaultValue);
   const text = useRef(defaultValue);
   const control = useRef<InputControlHandle>(null);
-  const report = useRef<DelayAction<[text: string], Promise<void>>>(null);
+  const report = useRef<DelayAction<[], Promise<void>>>(null);
   const tell = useEffectEvent((found: string) => onSearchChange?.(found));
   useEffect(() => {
-    report.current = new DelayAction(async (found: string): Promise<void> => {
+    report.current = new DelayAction(async (): Promise<void> => {
       // Without it, names in Chinese can't be found by their spelling.
       await loadPinyin().catch(console.warn);
-      tell(found);
+      tell(text.current);
     }, changeDelay);
   }, [changeDelay]);
 
@@ -68,7 +68,7 @@ export default function SearchControl({
     control.current?.setValue(next);
     text.current = next;
     setIsEmpty(next === "");
-    report.current?.do(next);
+    report.current?.do();
   };
   const clear = (focusAfter = true) => {
     change("");

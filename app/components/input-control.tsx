@@ -159,6 +159,8 @@ export default function InputControl(props: InputControlProps) {
           type={inputType}
           // Chromium creates a date field before it is in the page, and doesn't take its language later.
           lang={document.documentElement.lang}
+          // Otherwise a year has six digits, and swallows those of the month.
+          max={inputType === "date" ? "9999-12-31" : undefined}
           className={classes("input", inputClassName, { "-pr-10": hasContent(addon) })}
           style={inputStyle}
           placeholder={placeholder}

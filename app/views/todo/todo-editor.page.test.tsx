@@ -15,11 +15,14 @@ test("a to-do isn't saved while a time is incomplete", async () => {
   expect(send).not.toHaveBeenCalled();
 });
 
-test("a date is typed as the chosen language writes it, not the system's", async () => {
-  document.documentElement.lang = "vi";
+test.each([
+  ["vi", "03012027"],
+  ["zh-cn", "2027/01/03"],
+])("a date is typed as the chosen language writes it: %s", async (name, typed) => {
+  document.documentElement.lang = name;
   draw(<TodoEditor />);
   const date = stage.querySelector<HTMLInputElement>('[type="date"]');
   date?.focus();
-  await userEvent.keyboard("03012027");
+  await userEvent.keyboard(typed);
   expect(date?.value).toBe("2027-01-03");
 });

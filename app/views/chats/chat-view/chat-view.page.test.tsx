@@ -216,6 +216,7 @@ test("after a click beside the messages, typing goes on in the send box", async 
   const film = Object.assign(document.createElement("video"), { controls: true });
   find(".app-message-list")?.append(film);
   await userEvent.click(film);
+  await userEvent.keyboard("a");
   expect(kept()).toEqual(before);
   // The browser only drags a link if its press isn't cancelled.
   const link = document.createElement("a");

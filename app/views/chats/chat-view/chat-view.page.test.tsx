@@ -215,9 +215,12 @@ test("after a click beside the messages, typing goes on in the send box", async 
   expect(kept()).toEqual(before);
   const film = Object.assign(document.createElement("video"), { controls: true });
   find(".app-message-list")?.append(film);
-  await userEvent.click(film);
-  await userEvent.keyboard("a");
+  for (const keys of [" a", " b"]) {
+    await userEvent.click(film);
+    await userEvent.keyboard(keys);
+  }
   expect(kept()).toEqual(before);
+  expect(document.activeElement?.textContent).toBe("a b");
   // The browser only drags a link if its press isn't cancelled.
   const link = document.createElement("a");
   find(".app-message-list")?.append(link);

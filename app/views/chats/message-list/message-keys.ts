@@ -146,8 +146,9 @@ export function leadTextToSendBox(list: HTMLElement, focusSendBox: () => void): 
     } else if (event instanceof ClipboardEvent) {
       if (canWrite && isInputMethodInUse()) focusSendBox();
     } else if (!isKeyboardInUse()) {
-      // Space and the arrow keys control the film.
-      if (focused.matches("video") && !isInputMethodInUse()) return;
+      // Space and the arrow keys control the film until a message has been begun.
+      const isBegun = canWrite && !box?.matches(EMPTY_SEND_BOX);
+      if (focused.matches("video") && !isBegun && !isInputMethodInUse()) return;
       const selection = getSelection();
       // A double click beside a text only selects the end of its line.
       const isCopying = selection?.toString().trim() && !box?.contains(selection.anchorNode);

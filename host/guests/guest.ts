@@ -55,6 +55,8 @@ export interface GuestState {
   url: string;
   title: string;
   isLoading: boolean;
+  /** Whether the browser shows its own page about a failure. */
+  isErrorPage: boolean;
   canGoBack: boolean;
   canGoForward: boolean;
 }
@@ -246,6 +248,7 @@ export class Guest extends PageContents implements EmbeddedPage, DocumentOwner {
       url: this.url,
       title: this.title,
       isLoading: this.#isLoading,
+      isErrorPage: this.#isErrorPage,
       canGoBack: this.#history.canGo(-1),
       canGoForward: this.#history.canGo(1),
     };

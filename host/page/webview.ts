@@ -45,6 +45,12 @@ class WebviewFrame extends HTMLElement {
     for (const [name, value] of Object.entries(attributes)) frame.setAttribute(name, value);
     this.#root.replaceChildren(frame);
   }
+
+  drawAgain(): void {
+    this.style.display = "none";
+    this.getBoundingClientRect();
+    this.style.display = "";
+  }
 }
 
 type EventListener = (name: string, members: object, state: GuestState) => void;
@@ -54,6 +60,7 @@ const initialState: GuestState = {
   url: "",
   title: "",
   isLoading: false,
+  isErrorPage: false,
   canGoBack: false,
   canGoForward: false,
 };
@@ -83,6 +90,8 @@ function createMembers(element: HTMLElement, frame: WebviewFrame) {
     }
     id = guest.id;
     listeners.set(id, (name, members, newState) => {
+      // The browser sometimes draws nothing of a page that replaces its error page.
+      if (name === "did-navigate" && state.isErrorPage) frame.drawAgain();
       state = newState;
       tell(name, members);
     });

@@ -128,8 +128,16 @@ test("a pointer can press the buttons of each kind of window, near which a press
     await open();
     const child = await findWindow();
     const bar = child.locator(".user-app-dragable:visible").last();
+    const close = child.locator("#cls-window-btn");
+    // Some windows grow to the whole screen after they have appeared.
+    await expect
+      .poll(async () => {
+        pointer.use("mousemove", ...(await placeOnScreen(close)));
+        return close.evaluate((button) => button.matches(":hover"));
+      })
+      .toBe(true);
     await pointer.pointAt(await placeOnScreen(bar), "grip");
-    await pointer.pointAt(await placeOnScreen(child.locator("#cls-window-btn")), "page");
+    await pointer.pointAt(await placeOnScreen(close), "page");
     pointer.use("click", 1);
     await expect.poll(listWindows).toEqual([]);
   }

@@ -57,12 +57,12 @@ test("the reason of a failure disappears when the page is loaded after all", asy
 test("Escape closes a message of the page, but not the dialog around the page", async () => {
   const close = vi.fn();
   showModal({ id: "around", content: <PageAlert text="Saved" close={close} /> });
-  const button = page.getByRole("alertdialog").getByRole("button");
-  await expect.element(button).toBeVisible();
-  (button.element() as HTMLElement).focus();
+  const findDialog = () => document.querySelector("#around.in");
+  await expect.poll(findDialog).not.toBeNull();
+  (page.getByRole("alertdialog").getByRole("button").element() as HTMLElement).focus();
   await userEvent.keyboard("{Escape}");
   expect(close).toHaveBeenCalledOnce();
-  expect(document.querySelector("#around.in")).not.toBeNull();
+  expect(findDialog()).not.toBeNull();
   Display.remove("around");
 });
 

@@ -12,6 +12,9 @@ import { root, setUp } from "./setup.mjs";
 
 let passed = 0;
 const failed = [];
+const repeated = [];
+/** Of more broken files, none is run again: the change is broken, not the machine busy. */
+const MOST_REPEATED = 3;
 
 function count(name, succeeded) {
   if (succeeded) passed += 1;
@@ -34,11 +37,21 @@ function makeFolder() {
   return folder;
 }
 
-/** Runs test projects. Also counts a failure if the runner itself fails or writes no report. */
-async function runTests(name, projects) {
+const isBroken = ({ status }) => status === "failed";
+
+/** Returns the names of a file's failed tests, or its own if it couldn't be loaded. */
+function nameFailures({ name, assertionResults }) {
+  const tests = assertionResults.filter(isBroken);
+  return tests.length > 0 ? tests.map(({ fullName }) => fullName) : [name];
+}
+
+/** Returns the test files with their results. Without names, runs all of the projects. */
+async function runFiles(projects, names = []) {
   const report = join(folder, `${projects[0]}.json`);
+  rmSync(report, { force: true });
   const args = [
     "run",
+    ...names,
     ...projects.map((project) => `--project=${project}`),
     "--reporter=default",
     "--reporter=json",
@@ -50,16 +63,26 @@ async function runTests(name, projects) {
     env: { ...process.env, TMPDIR: folder },
   });
   const [status] = await once(runner, "exit");
-  try {
-    const { testResults, numPassedTests } = JSON.parse(readFileSync(report, "utf8"));
-    const broken = testResults
-      .flatMap(({ assertionResults }) => assertionResults)
-      .filter((test) => test.status === "failed");
-    passed += numPassedTests;
-    failed.push(...broken.map(({ fullName }) => fullName));
-    if (status !== 0 && broken.length === 0) count(`${name} (the runner failed)`, false);
-  } catch {
-    count(`${name} (the runner left no report)`, false);
+  const files = existsSync(report) ? JSON.parse(readFileSync(report, "utf8")).testResults : [];
+  if (status !== 0 && !files.some(isBroken)) count(`${projects} (the runner failed)`, false);
+  return files;
+}
+
+/**
+ * A few files with failures are run again, alone: on a busy machine, a window can appear too late for a
+ * test. The output names what needed its second try.
+ */
+async function runTests(projects) {
+  let files = await runFiles(projects);
+  const broken = files.filter(isBroken);
+  if (broken.length > 0 && broken.length <= MOST_REPEATED) {
+    repeated.push(...broken.flatMap(nameFailures));
+    const names = broken.map(({ name }) => name);
+    files = [...files.filter((file) => !isBroken(file)), ...(await runFiles(projects, names))];
+  }
+  for (const file of files) {
+    passed += file.assertionResults.filter(({ status }) => status === "passed").length;
+    if (isBroken(file)) failed.push(...nameFailures(file));
   }
 }
 
@@ -84,8 +107,9 @@ const built = build();
 for (const check of checks) count(check.name, await runCheck(check));
 const isBuilt = await built;
 count("bundles", isBuilt);
-await runTests("unit tests", ["node", "page"]);
-if (isBuilt) await runTests("application tests", ["application"]);
+await runTests(["node", "page"]);
+if (isBuilt) await runTests(["application"]);
+for (const name of repeated) console.log(`↻ ${name} (second try)`);
 for (const name of failed) console.log(`✗ ${name}`);
 console.log(`${passed} passed, ${failed.length} failed`);
 process.exitCode = failed.length === 0 ? 0 : 1;

@@ -47,6 +47,8 @@ export interface DrawnPicture {
 }
 
 const PATIENCE = 5000;
+/** The frame's process starts slowly on a busy computer. */
+const START_PATIENCE = 30_000;
 /** In bytes. A server could send without end, which would fill the disk. */
 const MAX_LENGTH = 50_000_000;
 const MAX_KEPT = 50;
@@ -96,8 +98,12 @@ async function drawInFrame(source: string): Promise<DrawnPicture> {
     const answer = new Promise<Answer>((resolve) => {
       port1.onmessage = ({ data }) => resolve(data);
     });
-    frame.onload = () => frame.contentWindow?.postMessage(source, "*", [port2]);
+    const started = new Promise((resolve) => {
+      frame.onload = resolve;
+    });
     document.body.append(frame);
+    await Promise.race([started, delay(START_PATIENCE)]);
+    frame.contentWindow?.postMessage(source, "*", [port2]);
     const { bitmap, density = 1 } = (await Promise.race([answer, delay(PATIENCE)])) ?? {};
     if (!bitmap) throw new Error("The SVG picture is damaged or takes too long to render.");
     return { url: URL.createObjectURL(new Blob([bitmap], { type: "image/png" })), density };
